@@ -6,7 +6,6 @@ import { keepOrderDraft, type OrderDraft } from '@/utils/form/orderDraft'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { openPage } from '@/utils/page/open'
 
-/** What one books. */
 export interface BookedExhibition {
   lordid: number
   title: string
@@ -15,8 +14,8 @@ export interface BookedExhibition {
 }
 
 /**
- * A form in a sheet over the exhibition's page. Closed without success it keeps what stands in its `fields`, which are given
- * as they are when empty.
+ * Booking form in a sheet over the exhibition's page. It stores an order draft of `fields`, which are given
+ * with their empty values, until the booking has arrived.
  */
 export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<string, unknown>) =>
   defineComponent({

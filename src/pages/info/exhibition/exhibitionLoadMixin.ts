@@ -16,7 +16,7 @@ import { POST_STATE } from '#shared/states'
 import { picturesOf } from '../post/record'
 import { type ExhibitionRecord, formatNum, isExhibition, type Organiser } from './record'
 
-/** Loads the exhibition of a page and others like it, or says why it may not be seen. */
+/** Loads an exhibition and recommended ones, or shows why the user can't see it. */
 export const exhibitionLoadMixin = defineComponent({
   mixins: [detailStateMixin],
 
@@ -25,9 +25,9 @@ export const exhibitionLoadMixin = defineComponent({
       lordid: 0,
       isPreview: false,
       isOfflinePreview: false,
-      /** The first attempt to load has ended, whatever came of it. */
+      /** The first load has ended, successfully or not. */
       authorLoaded: false,
-      /** What the tapped card knew of it. */
+      /** Placeholder from the tapped card. */
       known: null as PostPlaceholder | null,
       detail: {} as ExhibitionRecord,
       show: {} as Partial<ExhibitionFacts>,
@@ -38,7 +38,7 @@ export const exhibitionLoadMixin = defineComponent({
       bannerImgs: [] as string[],
       paragraphs: [] as HtmlParagraph[],
       guessLike: [] as Suggestion[],
-      /** Whose marks the page shows. */
+      /** Id of the user for whom the exhibition was loaded. */
       _viewer: '',
       _pendingLoad: null as Promise<void> | null,
     }
@@ -64,7 +64,7 @@ export const exhibitionLoadMixin = defineComponent({
     void this.initPage()
   },
 
-  /** Somebody who has logged in meanwhile may see more, and has marks of their own. */
+  /** Reloads after an error, and after a login: the user may see more now, and has their own likes. */
   onShow() {
     const isOutdated = this.authorLoaded && (this.detailState || this._viewer !== currentUserId())
     if (this.lordid > 0 && isOutdated) void this.loadDetail()
@@ -80,7 +80,7 @@ export const exhibitionLoadMixin = defineComponent({
       return this.initPage()
     },
 
-    /** One at a time: a second call joins the first. */
+    /** Deduplicates requests: a second call joins the first. */
     loadDetail(): Promise<void> {
       this._pendingLoad ??= this._loadDetailOnce().finally(() => (this._pendingLoad = null))
       return this._pendingLoad

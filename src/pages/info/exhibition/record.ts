@@ -2,7 +2,7 @@ import type { ExhibitionDetail, ExhibitionFacts } from '@/api/exhibition'
 import { countOf } from '@/utils/text/counts'
 import { formatExhibitionPeriod } from '@/utils/text/exhibitionPeriod'
 
-/** An exhibition as the server sends it. To those who may not see it, it says little more than that. */
+/** An exhibition as the server sends it. Most fields are missing if the user may not see it. */
 export type ExhibitionRecord = Partial<Omit<ExhibitionDetail, 'author' | 'show'>> & {
   id?: number
   location?: string
@@ -32,11 +32,11 @@ export function locationText({ city = '', area1, area2 }: Partial<ExhibitionFact
 export interface Fact {
   label: string
   value: string
-  /** Small, behind the value. */
+  /** Shown small after the value. */
   unit?: string
 }
 
-/** What the organiser says: first when and where, then the size in three numbers, then the rest. */
+/** Facts for the card: date and place, three numbers for the size, and the rest. */
 export function exhibitionFacts(show: Partial<ExhibitionFacts>): {
   when: Fact[]
   size: Fact[]

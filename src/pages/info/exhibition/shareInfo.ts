@@ -4,7 +4,7 @@ import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
 import type { Organiser } from './record'
 
-/** What the share sheet passes on of an exhibition. */
+/** Data of an exhibition for the share sheet. */
 export function exhibitionShareInfo(
   id: number,
   title: string,

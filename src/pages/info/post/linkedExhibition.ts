@@ -7,7 +7,7 @@ import { MAP_ICON } from '@/utils/pictures'
 import { currentUserId } from '@/utils/login/session'
 import { picturesOf, type PostRecord } from './record'
 
-/** The exhibition that a post points to, as its card shows it. */
+/** The exhibition that a post links to, as its card shows it. */
 export interface TipExhibition {
   id: Id
   name: string
@@ -17,7 +17,7 @@ export interface TipExhibition {
 }
 
 export interface TipAvailability {
-  /** Empty: the exhibition can be opened. */
+  /** Empty if the exhibition can be opened. */
   state: '' | 'deleted' | 'permission'
   msg: string
 }
@@ -25,10 +25,9 @@ export interface TipAvailability {
 const AVAILABLE: TipAvailability = { state: '', msg: '' }
 const DELETED: TipAvailability = { state: 'deleted', msg: '' }
 
-/** What was open to whom in this run of the app. Everything else may have changed since. */
+/** Available exhibitions, by id and user. Other results may change, and aren't cached. */
 const tipAvailabilityCache = new Set<string>()
 
-/** Null for a post without a linked exhibition. */
 export function parseTipInfo(post: PostRecord): TipExhibition | null {
   if (!post.tiplordid) return null
   return {
@@ -40,12 +39,12 @@ export function parseTipInfo(post: PostRecord): TipExhibition | null {
   }
 }
 
-/** The card has one line for what may be HTML. */
+/** Converts HTML to the card's single line of text. */
 function normalizeTipDesc(html: string): string {
   return decodeEntities(stripTags(html, ' ')).replace(/\s+/g, ' ').trim()
 }
 
-/** The card of a post that another post passes on. */
+/** Shows the original of a repost in the same card. */
 export function relayedTip(post: PostRecord, relayId: Id): TipExhibition {
   const show = post.startdatastj ?? {}
   return {
@@ -57,7 +56,7 @@ export function relayedTip(post: PostRecord, relayId: Id): TipExhibition {
   }
 }
 
-/** Whether the viewer can open the exhibition; null when that could not be found out. */
+/** Tells whether the user can open the exhibition; null if the check failed. */
 export async function checkTipExhibition(
   { id, name }: TipExhibition,
   isPreview: boolean,

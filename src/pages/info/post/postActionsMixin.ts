@@ -18,12 +18,12 @@ import type { PostPage } from './postPage'
 import { postRecordMixin } from './postRecordMixin'
 import { postShareInfo } from './shareInfo'
 
-/** What a viewer can do with the post of a page. A preview takes no actions. */
+/** Actions of a post page, such as like, comment and share. Previews allow none. */
 export const postActionsMixin = defineComponent({
   mixins: [postRecordMixin, postOverlaysMixin, delayedStepMixin],
 
   computed: {
-    /** For the components on the page, which takes `postLoadMixin` as well. */
+    /** The page for its components. It must also use `postLoadMixin`. */
     self(): PostPage {
       return this as unknown as PostPage
     },
@@ -67,7 +67,7 @@ export const postActionsMixin = defineComponent({
         this.isFollowed = await toggleFollow(this.detail.addcode ?? '', this.isFollowed)
     },
 
-    /** Whether the post is disliked from now on. */
+    /** Returns whether the server has accepted the dislike. */
     async sendDislike(): Promise<boolean> {
       if (this.blockInPreview()) return false
 
@@ -92,7 +92,7 @@ export const postActionsMixin = defineComponent({
       await savePicture(url)
     },
 
-    /** The post's card in a chat needs a title and a picture. */
+    /** Sharing needs a title and a picture for the card in a chat. */
     onShare(): void {
       if (this.blockInPreview()) return
       if (!this.canShare) return dialogs.toast('该内容不允许转发')

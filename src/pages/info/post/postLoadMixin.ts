@@ -12,13 +12,13 @@ import { recordView } from '@/utils/marks/recordView'
 import { postRecordMixin } from './postRecordMixin'
 import { isPost, type PostRecord } from './record'
 
-/** Loads the post of a page, or says why it may not be seen. */
+/** Loads the post of a page, or shows why the user can't see it. */
 export const postLoadMixin = defineComponent({
   mixins: [postRecordMixin, detailStateMixin],
 
   data() {
     return {
-      /** The first attempt to load has ended, whatever came of it. */
+      /** The first load has ended, successfully or not. */
       detailLoaded: false,
       _pendingLoad: null as Promise<void> | null,
       _isLoadingShown: false,
@@ -49,7 +49,7 @@ export const postLoadMixin = defineComponent({
     if (this.lordId) void this.loadDetail(false)
   },
 
-  /** Whoever does not wait reads nothing of it on the page below. */
+  /** If the user leaves early, the loading message must not stay on the page below. */
   onUnload() {
     this._endLoading()
   },
@@ -59,7 +59,7 @@ export const postLoadMixin = defineComponent({
       return this.loadDetail()
     },
 
-    /** One at a time: a second call joins the first. */
+    /** Deduplicates requests: a second call joins the first. */
     loadDetail(showsLoading = true): Promise<void> {
       this._pendingLoad ??= this.loadDetailInner(showsLoading).finally(() => (this._pendingLoad = null))
       return this._pendingLoad
@@ -99,7 +99,7 @@ export const postLoadMixin = defineComponent({
       recordView(this.lordId, post.typeid || this.postKind().typeid, this.isPreview)
     },
 
-    /** A short gap in the network takes nothing away from a reader. */
+    /** A network error doesn't replace a post that is already shown. */
     _onLoadFailed(error: unknown): void {
       const isReading = this.hasRecord && !this.detailState
       if (isReading && stateFromError(error, { isLoggedIn: isLoggedIn() }) === 'error') return

@@ -3,12 +3,12 @@ import type { CommentReplyTarget } from '@/components/comments/replyTarget'
 import * as device from '@/platform/device'
 import { isLightColor } from '@/utils/text/color'
 
-/** What lies over the page of a post. */
+/** State of the layers over a post page: picture menu, comments and share sheet. */
 export const postOverlaysMixin = defineComponent({
   data() {
     return {
       showLongPressMenu: false,
-      /** The picture that the menu is about. */
+      /** Picture for which the menu is open. */
       longPressImgIndex: 0,
       showCommentPopup: false,
       showCommentModal: false,
@@ -18,7 +18,7 @@ export const postOverlaysMixin = defineComponent({
   },
 
   computed: {
-    /** Empty when nothing lies there. */
+    /** Empty if no layer is open. */
     overlayColor(): string {
       if (this.showCommentPopup || this.showCommentModal) return '#FFFFFF'
       if (this.showShareSheet) return '#F0F0F0'

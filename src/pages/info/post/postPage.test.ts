@@ -33,7 +33,7 @@ const Page = defineComponent({
   render: () => null,
 })
 
-/** Answers for the post with `record`, and for everything else with a success. */
+/** Replies to the detail request with `record`, and to all others with success. */
 const server = (record: object) => fakeServer(({ path }) => (path === DETAIL ? ok(record) : ok()))
 const marksOf = (seen: SeenRequest[]) => seen.filter(({ path }) => path.includes('/like'))
 

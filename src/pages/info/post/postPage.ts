@@ -4,5 +4,5 @@ import type { postLoadMixin } from './postLoadMixin'
 type Loaded = InstanceType<typeof postLoadMixin>
 type Acting = InstanceType<typeof postActionsMixin>
 
-/** The page of a post, as the components on it see it. */
+/** A post page, as its components see it. */
 export interface PostPage extends Omit<Loaded, `$${string}`>, Omit<Acting, `$${string}`> {}

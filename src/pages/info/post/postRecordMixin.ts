@@ -19,30 +19,30 @@ import {
 } from './record'
 import { type ExhibitionInfo, exhibitionInfo, type PostSection, readBody } from './sections'
 
-/** What tells one page of a post from another. */
+/** Settings in which post pages differ. */
 export interface PostPageConfig {
-  /** Names the page in the log. */
+  /** Log tag. */
   tag: string
   route: PagePath
-  /** What the post is when its record does not say. */
+  /** Used if the record has no type. */
   typeid?: number
-  /** A collect that fails is not worth a word. */
+  /** Hides errors of collecting. */
   collectsSilently: boolean
-  /** The kind that cards name, and the title of a share without one. */
+  /** Content type for share cards, and the title of a post that has none. */
   shareType: string
   shareTitle: string
 }
 
-/** A post as its page shows it, the viewer's marks on it, and what its author lets the viewer do. */
+/** State of a post page: the post, the user's likes and follows, and what the author allows. */
 export const postRecordMixin = defineComponent({
   data() {
     return {
       lordId: '',
       isPreview: false,
       accessDenied: false,
-      /** What the tapped card knew of the post. */
+      /** Placeholder from the tapped card. */
       known: null as PostPlaceholder | null,
-      /** The server has told `detail`; before that, the card did. */
+      /** `detail` comes from the server, no longer from the placeholder. */
       hasRecord: false,
       detail: {} as PostRecord,
       contentParagraphs: [] as string[],
@@ -94,7 +94,7 @@ export const postRecordMixin = defineComponent({
       return this.known?.img ? [this.known.img] : []
     },
 
-    /** What stands above the text, and for the post wherever it is shared. A page may choose otherwise. */
+    /** Pictures above the text; the first one is also shared. Pages may override this. */
     bannerImages(): string[] {
       return this.pictures
     },
@@ -105,7 +105,7 @@ export const postRecordMixin = defineComponent({
       return this.known?.ratio ?? coverRatios.of(this.known?.img ?? '') ?? 0
     },
 
-    /** Empty as long as nobody knows it. */
+    /** Empty while unknown, instead of the default avatar. */
     authorAvatar(): string {
       return this.hasRecord || this.detail.addimg ? authorAvatarOf(this.detail) : ''
     },
@@ -124,7 +124,7 @@ export const postRecordMixin = defineComponent({
       throw new Error('The page must override postKind()')
     },
 
-    /** It is enough for the frame of the page. */
+    /** The placeholder fills the header, the title and the likes until the post has loaded. */
     showKnown(known: PostPlaceholder): void {
       this.known = known
       this.detail = { title: known.title, addname: known.nickname, addimg: known.avatar }
@@ -132,7 +132,6 @@ export const postRecordMixin = defineComponent({
       this.isLiked = known.isLiked ?? false
     },
 
-    /** Shows what the server told of the post when it was asked at `askedAt`. */
     showRecord(post: PostRecord, requestedAt: number): void {
       const { author } = post
       this.hasRecord = true
@@ -145,10 +144,10 @@ export const postRecordMixin = defineComponent({
       this.contentParagraphs = paragraphs
       this.customSections = sections
       if (post.startdatastj) this.showInfo = exhibitionInfo(post.startdatastj)
-      this.tipExhibition = parseTipInfo(post) ?? (this.tipExhibition && { ...this.tipExhibition }) // to be checked again
+      this.tipExhibition = parseTipInfo(post) ?? (this.tipExhibition && { ...this.tipExhibition }) // triggers a new check
     },
 
-    /** What the user has changed since, or is changing, stands. */
+    /** Race condition: a like or follow that has changed since the request is newer than this reply. */
     _showMarks(post: PostRecord, requestedAt: number): void {
       if (!hasToggledSince('like', this.lordId, requestedAt)) {
         this.isLiked = Boolean(post.isdianzan)
@@ -162,7 +161,7 @@ export const postRecordMixin = defineComponent({
         this.isFollowed = Boolean(post.guanzhuta)
     },
 
-    /** After a tap on this page, or on the post's card just before that opened it. */
+    /** The reply to a like on the post's card may arrive after the card has opened this page. */
     _onLordInteraction({ lordId, kind, ...change }: LordInteraction): void {
       if (lordId !== this.lordId) return
 

@@ -5,10 +5,10 @@ import { OPEN_TO } from '#shared/audience'
 import { parseMoment } from '#shared/date'
 import type { ExhibitionRecord, PostSection } from './sections'
 
-/** A post as the server sends it. Some lack fields, and some hold them under an older name. */
+/** A post as the server sends it. Some posts lack fields or have them under an older name. */
 export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplordid'> {
   author?: Partial<PostDetail['author']> & { userId?: Id; addnamecity?: string; imgurl?: string }
-  /** HTML. */
+  /** The body as HTML. */
   othername?: string
   text?: string
   summary?: string
@@ -25,7 +25,7 @@ export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplor
   tiptitle?: string
   tipothername?: string
   tipaddress?: string
-  /** Of a post that passes on another one. */
+  /** The original post of a repost. */
   relaylordid?: Id
 }
 
@@ -37,7 +37,7 @@ export function bodyOf({ othername, content, text }: PostRecord): string {
   return othername || content || text || ''
 }
 
-/** The pictures of a text that joins their paths by ";" or, without one, by ",". */
+/** Splits paths at ";" or, if there is none, at ",". */
 export function picturesOf(paths: unknown): string[] {
   const joined = String(paths ?? '')
   return joined
@@ -55,12 +55,11 @@ export function authorAvatarOf({ author = {}, addimg, imgurl, usertx }: PostReco
   return resolveAvatar(author.avatar || addimg || author.imgurl, imgurl || usertx)
 }
 
-/** What the author does, and where. */
 export function authorLine({ authortitle, authorcity }: PostRecord): string {
   return [authortitle, authorcity].filter(Boolean).join(' · ')
 }
 
-/** "03-10 发布于 上海"; a date that cannot be read stands as it came. */
+/** "03-10 发布于 上海"; a date that can't be parsed is shown as it is. */
 export function publishTimeText({ adddate, location, addnamecity }: PostRecord): string {
   if (!adddate) return ''
 
@@ -73,12 +72,12 @@ export function publishTimeText({ adddate, location, addnamecity }: PostRecord):
 
 export interface Relation {
   isAuthor: boolean
-  /** The viewer follows the author, and the author the viewer. */
+  /** The viewer follows the author; `followsMe` is the reverse. */
   follows: boolean
   followsMe: boolean
 }
 
-/** Whether an author's choice ("all", "fans", "mutual followers", "only me") includes the viewer. */
+/** Tells whether an author's setting ("all", "fans", "mutual followers", "only me") includes the viewer. */
 export function isAllowed(who: unknown, { isAuthor, follows, followsMe }: Relation): boolean {
   if (isAuthor) return true
   if (who === OPEN_TO.fans) return follows

@@ -1,31 +1,31 @@
 import { htmlToParagraphs } from '#shared/htmlText'
 import { bodyOf, type PostRecord } from './record'
 
-/** A part of a post with a heading of its own. The server may send types that the app does not show. */
+/** A section of a post with its own heading. The app ignores types that it doesn't know. */
 export interface PostSection {
   type: 'observation' | 'summary' | 'infolist' | (string & {})
   title?: string
-  /** Of "observation" and "infolist". */
+  /** For "observation" and "infolist". */
   items?: SectionItem[]
-  /** Of "summary". */
+  /** For "summary". */
   content?: string
   extraNote?: string
-  /** Of "infolist". */
+  /** For "infolist". */
   iconUrl?: string
 }
 
 export interface SectionItem {
-  /** Of "observation". */
+  /** For "observation". */
   title?: string
   content?: string[]
   conclusion?: string
-  /** Of "infolist". */
+  /** For "infolist". */
   label?: string
   value?: string
   tag?: string
 }
 
-/** An exhibition as the post names it; the names of the fields have changed over time. */
+/** An exhibition within a post. Older posts have other field names. */
 export interface ExhibitionRecord {
   showname?: string
   name?: string
@@ -61,8 +61,8 @@ export interface PostBody {
 }
 
 /**
- * The text of a post and its sections: those that the server sends, else those that the author has marked
- * in the text by headings ("### "). What a section shows is not told twice.
+ * Reads a post's text and sections. If the server sends no sections, they are parsed from Markdown headings
+ * ("### ") in the text, and the paragraphs leave out what they show.
  */
 export function readBody(post: PostRecord): PostBody {
   const fromServer = parseExtraData(post.extraData)
@@ -83,7 +83,7 @@ function parseExtraData(data: PostRecord['extraData']): PostSection[] {
   }
 }
 
-/** Splits a text with headings. `rest` are the lines that no section shows in full. */
+/** `rest` holds the lines that no section shows in full. */
 function parseMarkdown(body: string): { sections: PostSection[]; rest: string[] } {
   const sections: PostSection[] = []
   const rest: string[] = []
@@ -101,7 +101,7 @@ function createSection(title: string): PostSection {
   return { type: 'infolist', title, items: [] }
 }
 
-/** Whether the section shows all that the line says. */
+/** Returns whether the section shows the whole line. */
 function addToSection(section: PostSection | undefined, line: string, text: string): boolean {
   if (section?.type === 'summary') {
     if (text.startsWith('>')) section.extraNote = text.slice(1).trim()
@@ -115,7 +115,7 @@ function addToSection(section: PostSection | undefined, line: string, text: stri
   if (/^- \*/.test(text)) {
     const item = parseItem(text)
     items.push(item)
-    return item.content!.length > 0 || !text.includes(':') // a title alone has lost what follows its colon
+    return item.content!.length > 0 || !text.includes(':') // without content, the text after a colon is lost
   }
   if (last && line.startsWith('  ')) continueItem(last, text.replace(/^[-*]\s*/, ''))
   else return false

@@ -3,7 +3,7 @@ import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
 import { authorAvatarOf, authorLine, type PostRecord } from './record'
 
-/** What the share sheet passes on of a post. */
+/** Data of a post for the share sheet. */
 export function postShareInfo(
   post: PostRecord,
   { route, shareType, shareTitle }: { route: string; shareType: string; shareTitle: string },

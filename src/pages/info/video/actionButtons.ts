@@ -6,12 +6,12 @@ export interface ActionButton {
   label: string
   icon: string
   count?: number
-  /** Left out for what is no mark. */
+  /** Undefined for a button without a state. */
   isOn?: boolean
   run: (page: PlayerPage) => unknown
 }
 
-/** What a thumb does with a video, with its count; wherever the buttons stand. */
+/** Buttons to like, comment and collect, for both orientations. */
 export function actionButtons(video: VideoDetail | null | undefined): ActionButton[] {
   const { isLiked, isCollected } = video ?? { isLiked: false, isCollected: false }
   return [

@@ -2,13 +2,13 @@ import { countOf } from '@/utils/text/counts'
 
 const MANY = 10_000
 
-/** A count over a video: from ten thousand on "1.5万". */
+/** "9999", "1.5万" */
 export function formatCount(value: unknown): string {
   const count = Math.trunc(countOf(value))
   return count < MANY ? String(count) : `${(count / MANY).toFixed(1).replace('.0', '')}万`
 }
 
-/** Minutes and seconds. */
+/** "01:15" */
 export function formatTime(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0
   return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':')

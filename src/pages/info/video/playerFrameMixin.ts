@@ -7,18 +7,18 @@ import { restoreSystemNavBarColor } from '@/utils/page/navBarColor'
 import { openPage } from '@/utils/page/open'
 import type { PlayerVariant } from './variant'
 
-/** The page around the player: whether anybody sees it, the ways out, and what an action asks first. */
+/** Page frame of the player: visibility, navigation, and the preview and login checks. */
 export const playerFrameMixin = (variant: PlayerVariant) =>
   defineComponent({
     data() {
       return {
         variant: markRaw(variant),
-        /** The author looks at what is not public yet. */
+        /** The author previews an unpublished video. */
         isPreview: false,
-        /** Another page covers this one, or another app. */
+        /** Covered by another page or app. */
         isHidden: true,
         videoPageClosed: false,
-        /** The viewer is through with it: it closes, if need be when they come back to it. */
+        /** Closes the page as soon as it is visible. */
         isDone: false,
         _goingBack: false,
       }
@@ -67,13 +67,13 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
         if (!this.checkPreview()) void openPage('/pages/index/search')
       },
 
-      /** Tells that a preview takes no actions; true when this is one. */
+      /** In a preview, shows a toast that actions are disabled, and returns true. */
       checkPreview(): boolean {
         if (this.isPreview) dialogs.toast(variant.previewText)
         return this.isPreview
       },
 
-      /** True when somebody is logged in; else the user hears that a login is missing. */
+      /** Returns true for a logged-in user, and asks guests to log in. */
       checkLogin(): boolean {
         if (variant.offersLogin) return ensureLogin()
 

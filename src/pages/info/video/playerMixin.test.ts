@@ -16,7 +16,7 @@ vi.mock('@/utils/marks/recordView', { spy: true })
 
 const SECRET = { datapower: 2, addcode: 7 }
 
-/** What the server says of each video, where that is not a film for everybody. */
+/** Errors, and fields that differ from a public video, by id. */
 let details: Record<string, Partial<PostDetail> | Error>
 let toasts: string[]
 
@@ -37,7 +37,7 @@ beforeEach(() => {
   })
 })
 
-/** The player on the first of six videos. */
+/** The player at the first of six videos. */
 async function open() {
   const page = defineComponent({ mixins: [playerMixin(IOS)], render: () => null })
   const { vm } = mount(page, { global: { mocks: { $page: { route: 'pages/info/video_ios' } } } })

@@ -27,14 +27,14 @@ import { VideoPreloader } from './feed/VideoPreloader'
 import { type Direction, switchByVideoSwipe } from './feed/videoSwitch'
 
 const BACKGROUND = '#0D0D14'
-/** Left and right of the progress bar. */
+/** Space on each side of the progress bar. */
 const PROGRESS_INSET_PX = 16
 const ERROR_TOAST_INTERVAL_MS = MINUTE_MS
-/** Preloading leaves the network to the video on screen until that plays steadily, but not for ever. */
+/** Delay before preloading: short during steady playback, long while the video itself needs the network. */
 const PRELOAD_DELAY_MS = 2500
 const MAX_PRELOAD_DELAY_MS = 12_000
 
-/** The short-video player: one video on screen, and the way to the next. */
+/** Short-video player: shows one video at a time, and switches by swipes. */
 export const playerMixin = (variant: PlayerVariant) =>
   defineComponent({
     mixins: [
@@ -51,18 +51,18 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     data() {
       return {
-        /** Where the viewer has swiped, to a video that is not there yet; 0: nowhere. */
+        /** Direction of a swipe whose video is still loading; 0: none. */
         videoSwipePending: 0 as Direction | 0,
-        /** How far a finger has moved the video, in px. */
+        /** Offset of the video under a swiping finger, in px. */
         videoSwipeOffset: 0,
         videoSwipeTracking: false,
-        /** From where the video on screen comes in: from below (1), from above (-1), or it stands (0). */
+        /** Animation of a new video: enters from below (1) or from above (-1); 0: none. */
         videoSwipeArrival: 0 as Direction | 0,
         _preloads: markRaw(
           new VideoPreloader({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
         ),
         _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
-        /** Counts the ways to another video. Only the last one is still wanted. */
+        /** Guards against race conditions: number of the latest switch to another video. */
         _latestSwitchRequest: 0,
         _viewedIds: markRaw(new Set<string>()),
         _lastErrorToast: { id: '', at: 0 },
@@ -70,23 +70,23 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     computed: {
-      /** For the components on the page. */
+      /** The page for its components. */
       self(): PlayerPage {
         return this as unknown as PlayerPage
       },
 
-      /** A panel stands at the side of a video on its side, which leaves it that room. */
+      /** In landscape mode, most panels open beside the video, which makes room for them. */
       besidePanel(): boolean {
         const isAtSide = this.openPanel && !['comments', 'danmaku'].includes(this.openPanel)
         return this.isLandscape && Boolean(isAtSide)
       },
 
-      /** A film runs on below a panel, but none begins there. */
+      /** An open panel doesn't stop a video, but keeps the next one from starting. */
       mayPlay(): boolean {
         return !this.isHidden && !this.isPaused && (this.isPlaying || !this.anyPanelOpen)
       },
 
-      /** What others than the video on screen need can follow now. */
+      /** From now on, the next video may use the network. */
       videoHasBegun(): boolean {
         return this.currentTime > 0
       },
@@ -101,7 +101,7 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     watch: {
-      /** The panels of one side are not those of the other. */
+      /** Portrait and landscape have different panels. */
       isLandscape(): void {
         if (!this.panelStays) this.closeActivePanel()
         this.panelStays = false
@@ -150,7 +150,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       if (this.detailState && this.lordId) this.reloadForOfflineRetry()
     },
 
-    /** Closes a field in which one writes; on its side the page also closes its panels, then stands up. */
+    /** System back closes the danmaku input; in landscape mode first any panel, then full screen. */
     onBackPress() {
       if (!this.isLandscape && this.openPanel !== 'danmaku') return false
 
@@ -165,7 +165,6 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     methods: {
-      /** Loads the video again that could not be shown. */
       reloadForOfflineRetry(): void {
         delete this.videoDetailCache[this.lordId]
         this.clearDetailState()
@@ -207,13 +206,12 @@ export const playerMixin = (variant: PlayerVariant) =>
         this._preloadTimer = setTimeout(() => void preloadNear(this.self), ms)
       },
 
-      /** Follows a finger on the page, whose way is that of the bar at the bottom. */
+      /** `x` is a position on the page: dragging works anywhere, not only on the bar. */
       dragProgressTo(x: number): void {
         const width = this.systemInfo.windowWidth - 2 * PROGRESS_INSET_PX
         this.dragProgress(((x - PROGRESS_INSET_PX) / width) * 100)
       },
 
-      /** The video goes a part of the way with the finger. */
       followVideoSwipe(travel: Travel): void {
         if (!this.canSwipe) return
 
@@ -232,7 +230,7 @@ export const playerMixin = (variant: PlayerVariant) =>
         if (direction) void switchByVideoSwipe(this.self, direction)
       },
 
-      /** The film is on the device, or one of the players holds it. */
+      /** The file is on the device, or a player has loaded the video. */
       isVideoLoaded(id: string): boolean {
         return (
           Boolean(this._preloads.pathOf(id)) ||
@@ -251,5 +249,5 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
   })
 
-/** The player's page, as the components in it see it. */
+/** The player's page, as its components see it. */
 export interface PlayerPage extends InstanceType<ReturnType<typeof playerMixin>> {}

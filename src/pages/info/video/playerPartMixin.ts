@@ -1,7 +1,7 @@
 import { defineComponent, type PropType } from 'vue'
 import type { PlayerPage } from './playerMixin'
 
-/** A component inside the player reads and changes what its page keeps. */
+/** Base of the player's components, which read and change the state of their page. */
 export const playerPartMixin = defineComponent({
   props: {
     page: { type: Object as PropType<PlayerPage>, required: true },

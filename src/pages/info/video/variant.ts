@@ -1,28 +1,27 @@
-/** What tells the player of one system from that of the other. Everything else they share. */
+/** Settings in which the Android and the iOS player differ. */
 export interface PlayerVariant {
-  /** Players in the page. In the second one the next video waits, loaded, behind the one on screen. */
+  /** Number of players: with two, the standby player loads the next video. */
   slots: 1 | 2
-  /** Swipes and taps come from the layers that the route lays over the page, not from the page's own. */
+  /** Uses the route's touch layers for swipes and taps. */
   hasTouchLayers: boolean
-  /** Loads the films of the next videos to the device, once the current one plays steadily. */
+  /** Preloads the files of the next videos. */
   preloadsFiles: boolean
-  /** The controls come back when the panel has gone. */
+  /** Delay before the controls return after a panel. */
   panelClosingMs: number
-  /** Beside a panel the video stands in the middle of the room that is left, not where it was. */
+  /** Centres the video above a panel, instead of keeping its position. */
   centresBesidePanel: boolean
   titleLines: 1 | 2
   previewText: string
-  /** Says all the time that this is a preview. */
+  /** Shows a permanent hint in previews. */
   hasPreviewTip: boolean
-  /** Asks a guest to log in; else only says that a login is missing. */
+  /** Asks guests to log in, instead of only showing a toast. */
   offersLogin: boolean
-  /** Comments open upright, with their list, also from a video on its side. */
+  /** Opening the comments ends landscape mode, which has no room for the list. */
   commentsUpright: boolean
-  /** What the viewer chooses for danmaku holds for the next time, too. */
+  /** Stores the danmaku settings on the device. */
   keepsDanmakuSettings: boolean
-  /** Danmaku that fly when a panel opens do not come back. */
+  /** Opening a panel removes the danmaku on screen. */
   panelsEndDanmaku: boolean
-  /** Where comments are written. */
   commentInput: 'CommentInputPanel' | 'CommentInputPanelIos'
 }
 

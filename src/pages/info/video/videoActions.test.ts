@@ -32,7 +32,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-/** The player on the first of two videos; what the viewer does is answered as `answer` says. */
+/** The player at the first of two videos. `answer` replies to the user's actions. */
 async function open(answer: () => FakeReply | Promise<FakeReply> = () => ok()) {
   const seen = fakeServer(({ path, query }) => {
     if (path === '/open/home/detail')

@@ -14,11 +14,10 @@ import { isAllowed } from '../post/record'
 import type { PlayerPage } from './playerMixin'
 import { authorLine, type VideoDetail } from './feed/videoDetail'
 
-/** Long enough to read what follows from it. */
+/** Delay before the player closes: time to read the toast. */
 const DISLIKE_CLOSE_DELAY_MS = 1500
 
-// What a viewer can do with the video on screen. Each action keeps to the video that it began with: by the time
-// the server answers, another one may be playing.
+// Actions for the video on screen. Each keeps its video: another one may be playing when the server replies.
 
 export async function likeVideo(page: PlayerPage): Promise<void> {
   const video = videoToMark(page)
@@ -42,7 +41,7 @@ export async function followAuthor(page: PlayerPage): Promise<void> {
   if (video?.author.userId) video.isFollowed = await toggleFollow(video.author.userId, video.isFollowed)
 }
 
-/** The video, when this viewer may mark it; else they hear why not. */
+/** Returns the video if the user may like, collect or follow, and otherwise tells them why not. */
 function videoToMark(page: PlayerPage): VideoDetail | null {
   return page.detail && !page.checkPreview() && page.checkLogin() ? page.detail : null
 }
@@ -52,7 +51,7 @@ export function openAuthor(page: PlayerPage): void {
   if (!page.checkPreview() && userId) void openUser(userId)
 }
 
-/** The keyboard rises from the short side of a phone whose page has turned itself, so there one writes upright. */
+/** A rotated page returns to portrait first: the keyboard would open at its side. */
 export async function openComments(page: PlayerPage): Promise<void> {
   if (page.checkPreview()) return
 
@@ -60,10 +59,10 @@ export async function openComments(page: PlayerPage): Promise<void> {
   if (!page.isHidden) page.openPanel = 'comments'
 }
 
-/** Whether the author lets this viewer write below the video, and over it; else they hear that they may not. */
+/** Tells whether the author allows the user's comments and danmaku, and shows a toast if not. */
 export function checkCommentRight({ detail }: PlayerPage): boolean {
   const userId = currentUserId()
-  if (!detail || detail.viewerId !== userId) return true // has just logged in: the server knows how they stand
+  if (!detail || detail.viewerId !== userId) return true // logged in meanwhile: the server decides
 
   const relation = {
     isAuthor: detail.author.userId === userId,
@@ -75,7 +74,7 @@ export function checkCommentRight({ detail }: PlayerPage): boolean {
   return mayComment
 }
 
-/** As with comments, one writes upright where the page has turned itself. */
+/** Like `openComments`, returns a rotated page to portrait for the keyboard. */
 export async function openDanmakuInput(page: PlayerPage): Promise<void> {
   if (!checkCommentRight(page)) return
 
@@ -87,10 +86,10 @@ export function openShareSheet(page: PlayerPage): void {
   if (!page.detail || page.checkPreview()) return
 
   page.openPanel = 'share'
-  if (!isLoggedIn()) dialogs.toast('您还没有登录') // why no fans are there to choose from
+  if (!isLoggedIn()) dialogs.toast('您还没有登录') // explains why the list of fans is empty
 }
 
-/** What leaves the player: a card in a chat, or a link in another app. */
+/** Data of a video for a card in a chat, or a link in another app. */
 export function videoShareInfo({ id, title, coverImage, author }: VideoDetail): ShareInfo {
   return {
     title: title || '柏舟集内容',
@@ -105,7 +104,7 @@ export function videoShareInfo({ id, title, coverImage, author }: VideoDetail): 
   }
 }
 
-/** The video has been shared. Nobody waits for the server to count it. */
+/** Optimistic update: counts a share without waiting for the server. */
 export function countShare(video: VideoDetail): void {
   video.shareCount += 1
   http
@@ -113,7 +112,7 @@ export function countShare(video: VideoDetail): void {
     .catch((error: Error) => logger.log('[video] 转发计数上报失败:', error.message))
 }
 
-/** Who does not like a video need not see more of it: the player closes. */
+/** After a dislike the player closes. If the user has swiped on, only the video leaves the feed. */
 export async function dislikeVideo(page: PlayerPage): Promise<void> {
   const { lordId } = page
   if (!(await dislikePost(lordId))) return
@@ -128,7 +127,7 @@ export async function dislikeVideo(page: PlayerPage): Promise<void> {
 export const maySave = ({ post }: VideoDetail): boolean =>
   ['', '1'].includes(String(post.allowdownload ?? ''))
 
-/** Takes the copy on the device, where the film plays from one. */
+/** Uses the preloaded file if the video plays from it. */
 export function saveVideo({ activeSlot }: PlayerPage): Promise<void> {
   const { src, remoteSrc } = activeSlot
   return saveVideoFile(remoteSrc, src === remoteSrc ? '' : src)

@@ -1,16 +1,16 @@
 export interface DanmakuEntry {
   text: string
-  /** The second of the video at which it comes. */
+  /** Second of the video at which the line appears. */
   time: number
 }
 
-/** A line on its way to the left. When it has gone, the next one takes its place in the list, and its key. */
+/** A flying line. Object pool: a new line takes the key of a finished one, and so its DOM element. */
 export interface FlyingDanmaku {
   key: number
   text: string
-  /** Its left edge, in px from that of the band. */
+  /** Left edge, in px from that of the band. */
   x: number
-  /** Estimated, for measuring would stop the film. */
+  /** Estimated, because measuring would make the video stutter. */
   width: number
   track: number
   fontSize: number
@@ -19,19 +19,19 @@ export interface FlyingDanmaku {
 }
 
 export interface DanmakuLook {
-  /** Percent of the highest band. */
+  /** Height in percent of the maximum. */
   area: number
   fontSize: number
-  /** In px a step. */
+  /** In px per `STEP_MS`. */
   speed: number
 }
 
 const MAX_BAND_PX = 120
 const LINE_GAP_PX = 6
 const STEP_MS = 33
-/** Time that runs on faster than this is a jump. */
+/** A larger step of the playback time counts as a seek. */
 const MIN_JUMP_S = 2
-/** Against the size of the font. An emoji counts as two letters. */
+/** Relative to the font size. An emoji counts as two characters. */
 const NARROW_WIDTH = 0.7
 const FIRST_WIDE_CHARACTER = '\u2014'
 
@@ -40,15 +40,15 @@ export const trackHeight = (fontSize: number): number => fontSize + LINE_GAP_PX
 export const bandHeight = ({ area, fontSize }: DanmakuLook): number =>
   Math.min(MAX_BAND_PX, Math.max(trackHeight(fontSize), Math.floor((MAX_BAND_PX * area) / 100)))
 
-/** Lets what viewers wrote run over the video, each line at its second and on a track where it covers no other. */
+/** Danmaku engine with track allocation: starts each line on time, where it overlaps no other. */
 export class DanmakuEngine {
-  /** Of the band, in px. */
+  /** Width of the band in px. */
   width = 375
 
   private entries: (DanmakuEntry & { isLaunched?: boolean })[] = []
   private syncedTo: number | null = null
 
-  /** `flying` tells by its changes when there is something new to draw. */
+  /** `flying` is a reactive array: a new line triggers rendering. */
   constructor(
     readonly flying: FlyingDanmaku[],
     private readonly style: DanmakuLook,
@@ -64,7 +64,7 @@ export class DanmakuEngine {
     this.clear()
   }
 
-  /** The film has come to this second: what has become due since the last one begins to fly. */
+  /** Starts the lines that have become due since the last call. `time` is the playback time. */
   sync(time: number): void {
     const last = this.syncedTo
     const isJump = last === null || time < last || time - last > MIN_JUMP_S
@@ -78,12 +78,12 @@ export class DanmakuEngine {
     this.syncedTo = time
   }
 
-  /** What would have come until this second has been missed. */
+  /** Skips the lines that were due up to this second. */
   skipTo(time: number): void {
     this.syncedTo = time
   }
 
-  /** Without a free track the text is dropped. */
+  /** Drops the text if no track is free. */
   launch(text: string): void {
     const { fontSize, speed } = this.style
     const count = Math.max(1, Math.floor(bandHeight(this.style) / trackHeight(fontSize)))
@@ -106,7 +106,7 @@ export class DanmakuEngine {
     }
   }
 
-  /** The last line on the track has left a gap behind it. */
+  /** Tells whether the last line on the track has left a gap behind it. */
   private isFree(track: number, gap: number): boolean {
     return this.flying.every(
       (line) => line.isDone || line.track !== track || line.x + line.width <= this.width - gap,

@@ -8,7 +8,7 @@ import {
 } from './danmakuSettings'
 import type { PlayerVariant } from '../variant'
 
-/** The lines over the video, and what the viewer has chosen for them. */
+/** Danmaku of the player: engine and settings. */
 export const danmakuMixin = ({ keepsDanmakuSettings }: PlayerVariant) =>
   defineComponent({
     data() {
@@ -17,7 +17,7 @@ export const danmakuMixin = ({ keepsDanmakuSettings }: PlayerVariant) =>
         : { enabled: true, values: defaultSettings() }
       return {
         danmakuEnabled: chosen.enabled,
-        /** The viewer wants to see this video without them. */
+        /** Hides danmaku for the current video only. */
         danmakuCleared: false,
         danmakuSettings: chosen.values,
         danmaku: markRaw(new DanmakuEngine(shallowReactive<FlyingDanmaku[]>([]), chosen.values)),
@@ -25,7 +25,7 @@ export const danmakuMixin = ({ keepsDanmakuSettings }: PlayerVariant) =>
     },
 
     methods: {
-      /** From the row below a video on its side; holds until the player closes. */
+      /** Switch in landscape mode; not stored. */
       toggleDanmaku(): void {
         this.danmakuEnabled = !this.danmakuEnabled
         if (this.danmakuEnabled) this.danmakuCleared = false

@@ -16,7 +16,7 @@ interface Stop {
 interface DanmakuSetting {
   key: keyof DanmakuSettings
   label: string
-  /** What can be chosen, from the least to the most. */
+  /** Options in ascending order. */
   stops: Stop[]
 }
 
@@ -48,11 +48,11 @@ export function saveDanmakuSettings({ enabled, values }: Stored): void {
   try {
     storage.set(STORAGE_KEY, JSON.stringify({ enabled, values: { area, opacity, fontSize, speed } }))
   } catch {
-    // On a full device the choice holds until the page closes.
+    // The storage is full: the settings last until the page closes.
   }
 }
 
-/** What was chosen last on this phone; whatever cannot be read is as at first. */
+/** Loads the settings from this device. Missing values get the default, others the nearest option. */
 export function loadDanmakuSettings(): Stored {
   const { enabled, values } = readStored()
   const settings = defaultSettings()
@@ -69,7 +69,7 @@ function readStored(): { enabled?: unknown; values?: Partial<Record<string, unkn
   }
 }
 
-/** The smaller one of two that are equally near. */
+/** Prefers the smaller of two equally near options. */
 function nearestStop(stops: Stop[], value: number): number {
   const values = stops.map((stop) => stop.value)
   const distance = (stop: number): number => Math.abs(stop - value)

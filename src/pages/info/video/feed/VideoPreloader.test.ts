@@ -10,7 +10,7 @@ vi.mock('@/platform/network')
 
 type Reply = Awaited<ReturnType<typeof network.download>>
 
-/** Downloads under way, by the id of their video. */
+/** Running downloads by video id. */
 let downloads: Map<string, ReturnType<typeof held<Reply>>>
 let aborted: string[]
 
@@ -54,7 +54,7 @@ test('removes the file of a video that is no longer near, even if its download e
 
   preloader.setQueue(['5'], ['2'])
   expect(aborted).toEqual(['3'])
-  expect(files.remove).not.toHaveBeenCalled() // a player still shows it
+  expect(files.remove).not.toHaveBeenCalled() // a player still uses it
   await finish('3')
   preloader.dispose()
   expect(vi.mocked(files.remove).mock.calls).toEqual([['_doc/3'], ['_doc/2']])

@@ -7,30 +7,30 @@ const MAX_CONCURRENT = 2
 const HTTP_OK = 200
 
 interface VideoPreloadEntry {
-  /** The film's copy on the device; empty without one. */
+  /** Downloaded file; empty if there is none. */
   path: string
   task?: network.Transfer<network.Downloaded>
-  /** The next plan with the video tries again. */
+  /** The next `setQueue` allows a retry. */
   hasFailed?: boolean
 }
 
 export interface PreloadOptions {
   load: (id: string) => Promise<VideoDetail | null>
-  /** Keeps the films, too. Without a folder on the device they would fill its memory. */
+  /** Also downloads the video files, if the device has a folder for them: memory is too small. */
   keepsFiles: boolean
 }
 
-/** Fetches ahead what the next videos need, and removes it when they are no longer near. */
+/** Preload queue: loads details and files of the next videos, and removes files no longer needed. */
 export class VideoPreloader {
   private entries = new Map<string, VideoPreloadEntry>()
-  /** Ids, the most wanted first. */
+  /** Video ids by priority. */
   private queue: string[] = []
   private jobs = 0
   private isPaused = false
 
   constructor(private options: PreloadOptions) {}
 
-  /** Wants these videos from now on, in this order. The `used` ones are with a player, which loads its film itself. */
+  /** Replaces the queue. Videos in `inPlayers` keep their files, but players load missing ones themselves. */
   setQueue(queue: string[], inPlayers: string[]): void {
     this.queue = queue.filter((id) => !inPlayers.includes(id))
     for (const [id, entry] of this.entries) {
@@ -44,7 +44,7 @@ export class VideoPreloader {
     this.pump()
   }
 
-  /** Begins nothing new as long as the video on screen needs the network for itself. */
+  /** While paused, no new job starts: the current video needs the network. */
   setPaused(isPaused: boolean): void {
     this.isPaused = isPaused
     this.pump()
@@ -83,7 +83,7 @@ export class VideoPreloader {
       logger.log('[video] 预加载失败:', id, error)
       entry.hasFailed = true
     }
-    // The video is no longer near: its file came too late.
+    // The video left the queue during the download.
     if (entry.path && this.entries.get(id) !== entry) void files.remove(entry.path)
   }
 

@@ -2,7 +2,7 @@ import type { PlayerPage } from '../playerMixin'
 
 const PRELOAD_COUNT = 5
 
-/** Lets the next video wait behind the one on screen. */
+/** Loads the next video in the standby player. */
 export async function prewarmNext(page: PlayerPage): Promise<void> {
   const id = page.lordId
   if (!(await page.ensureNextVideo())) return
@@ -13,7 +13,7 @@ export async function prewarmNext(page: PlayerPage): Promise<void> {
     page.prewarmStandbySlot(page.sourceOf(next))
 }
 
-/** Fetches what the videos around the one on screen need. */
+/** Queues the next videos and the previous one for preloading. */
 export async function preloadNear(page: PlayerPage): Promise<void> {
   if (page.isHidden) return
 

@@ -5,34 +5,33 @@ import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { countOf } from '@/utils/text/counts'
 import { editorHtmlToText } from '#shared/htmlText'
 
-/** A video as the player shows it. Marks and counts change here, so that they still stand on the way back. */
+/** A video as the player shows it. Likes and counts are updated here, for a swipe back. */
 export interface VideoDetail {
   id: string
   title: string
   description: string
-  /** Topics, by name. */
+  /** Topic names. */
   tags: string[]
-  /** What a player can load; empty when there is no film. */
+  /** Empty if the post has no video. */
   videoUrl: string
   width: number
   height: number
   coverImage: string
   isLiked: boolean
   isCollected: boolean
-  /** For whom the server has answered; empty for a guest. */
+  /** The user who was logged in when it loaded; empty for a guest. */
   viewerId: string
-  /** The viewer follows the author. */
   isFollowed: boolean
   likeCount: number
   commentCount: number
   collectCount: number
   shareCount: number
   author: { userId: string; nickname: string; avatar: string; usertitle: string; location: string }
-  /** The post as it came, for who may see, comment and save it. */
+  /** The original record, which holds the permissions. */
   post: PostDetail
 }
 
-/** Some posts hold a field under an older name; the first one that is there counts. */
+/** Maps a post to a video. Older posts have other field names: the first one with a value counts. */
 export function videoDetail(id: string, post: PostDetail): VideoDetail {
   const record = post as unknown as Record<string, unknown>
   const author = (post.author ?? {}) as unknown as Record<string, unknown>
@@ -75,12 +74,11 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
   }
 }
 
-/** What an author does, and where; empty when they tell neither. */
+/** The author's title and city. */
 export function authorLine({ usertitle, location }: VideoDetail['author']): string {
   return [usertitle, location].filter(Boolean).join(' · ')
 }
 
-/** The stored address as an element can load it. */
 function mediaUrlOf(path: string): string {
   return path.trim() && resolveMediaUrl(path.trim())
 }

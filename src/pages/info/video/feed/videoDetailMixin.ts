@@ -6,7 +6,7 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import { readPrefetchedPostDetail } from '@/components/feed/videoRoute'
 import { type VideoDetail, videoDetail } from './videoDetail'
 
-/** The videos that the page knows, by id, and which of them is on screen. */
+/** Cache of the videos' details, and the id of the video on screen. */
 export const videoDetailMixin = defineComponent({
   data() {
     return {
@@ -17,7 +17,7 @@ export const videoDetailMixin = defineComponent({
   },
 
   computed: {
-    /** The video on screen; null until it is known. */
+    /** The video on screen; null until it has loaded. */
     detail(): VideoDetail | null {
       return this.videoDetailCache[this.lordId] ?? null
     },
@@ -32,7 +32,7 @@ export const videoDetailMixin = defineComponent({
   },
 
   methods: {
-    /** Null when the server has nothing to show. One request at a time for each video. */
+    /** Deduplicates requests per video. Resolves with null if the post is missing. */
     getVideoDetail(id: string, isPreview = false): Promise<VideoDetail | null> {
       const cached = this.videoDetailCache[id]
       if (cached) return Promise.resolve(cached)
@@ -52,7 +52,7 @@ export const videoDetailMixin = defineComponent({
       return this.videoDetailCache[id]!
     },
 
-    /** The server has taken a like or collect, here or on any other page. */
+    /** A like or collect was saved, on this page or another. */
     _onLordInteraction({ lordId, kind, active, count }: LordInteraction): void {
       const video = this.videoDetailCache[lordId]
       if (!video) return

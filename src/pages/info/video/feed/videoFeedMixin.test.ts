@@ -14,7 +14,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-/** A server with these posts, `size` a page. Ids of videos are numbers below 1000. */
+/** A server with these posts, `size` per page. Videos have ids below 1000. */
 function serve(ids: number[], size = 10): void {
   vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p }: FeedQuery) => {
     requestedPages.push(p)

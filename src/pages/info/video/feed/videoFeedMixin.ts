@@ -5,33 +5,33 @@ import type { Playlist, PlaylistOrder } from '@/components/feed/playlist'
 import { logger } from '@/utils/logger'
 import { withTimeout } from '@/utils/withTimeout'
 
-/** Videos that a page of the feed holds, until one has come. */
+/** Assumed number of videos per page, until the first page has loaded. */
 const DEFAULT_PAGE_SIZE = 30
-/** Pages that are loaded in a row before giving up. */
+/** Maximum numbers of pages loaded in a row, by purpose. */
 const MAX_PAGES_NEAR_HINT = 3
 const MAX_PAGES_FROM_START = 4
 const MAX_PAGES_FOR_NEXT = 3
-/** Nobody waits longer for the place of the first video: until it is found, others follow than will in the end. */
+/** Maximum wait for the position of the first video. After that, a swipe follows a provisional order. */
 const MAX_SEEK_WAIT_MS = 1500
 
 type VideoKind = Pick<FeedQuery, 'pagetype' | 'istuijian'>
 
-/** The order in which videos follow each other: that of the feed which the viewer comes from. */
+/** Order of the videos: continues the feed from which the player was opened. */
 export const videoFeedMixin = defineComponent({
   data() {
     return {
-      /** "feed": the tab of videos; "tuijian": the videos among the recommended posts. */
+      /** "feed": the video tab; "tuijian": the videos among the recommended posts. */
       videoFeedMode: 'tuijian' as 'tuijian' | 'feed',
       videoFeedOrder: {} as PlaylistOrder,
-      /** The video that the page was opened with, and its place among the videos of the caller; -1: unknown. */
+      /** The first video, and its index in the list from which it was opened; -1: unknown. */
       videoFeedPinnedId: '',
       videoFeedHintIndex: -1,
-      /** Ids in the order of play, and which of them is on screen. */
+      /** Ids in playing order, and the index of the video on screen. */
       videoFeed: [] as string[],
       videoFeedIndex: 0,
-      /** What the server has sent so far. */
+      /** Ids as loaded from the server. */
       videoFeedSource: [] as string[],
-      /** The first video stands at its own place; until then it leads the others. */
+      /** The first video has its final position. Until then it leads the feed. */
       videoFeedAligned: false,
       videoFeedPage: 0,
       videoFeedPageSize: DEFAULT_PAGE_SIZE,
@@ -59,7 +59,7 @@ export const videoFeedMixin = defineComponent({
       this.resetVideoFeedSequence(this._hintPage())
     },
 
-    /** Goes on with the list that the viewer has seen, after what it has loaded already. */
+    /** Continues the list from which the video was opened, after its loaded pages. */
     followVideoList({ ids, order, page, hasMore }: Playlist): void {
       this.videoFeedOrder = order
       this.appendVideoFeedItems(ids)
@@ -67,7 +67,7 @@ export const videoFeedMixin = defineComponent({
       this.videoFeedHasMore = hasMore
     },
 
-    /** The page before the one that should hold the first video: the viewer may swipe back. */
+    /** Starts one page before the expected one, since the user may swipe back. */
     _hintPage(): number {
       return Math.max(0, Math.floor(this.videoFeedHintIndex / this.videoFeedPageSize) - 1)
     },
@@ -80,24 +80,23 @@ export const videoFeedMixin = defineComponent({
       this.videoFeedHasMore = true
     },
 
-    /** Up to the one on screen. */
     _seenVideos(): string[] {
       return this.videoFeed.slice(0, this.videoFeedIndex + 1)
     },
 
-    /** Looks for the place of the first video; once, however many ask. */
+    /** Searches for the position of the first video. Concurrent calls share one search. */
     async ensureVideoFeedSeeked(): Promise<void> {
       if (this.videoFeedAligned) return
 
       this.videoFeedSeekPromise ??= this.seekVideoFeedToPinned()
       await this.videoFeedSeekPromise
-      if (!this.videoFeedSource.length) this.videoFeedSeekPromise = null // no network: the next one asks again
+      if (!this.videoFeedSource.length) this.videoFeedSeekPromise = null // no network: the next call retries
     },
 
     async seekVideoFeedToPinned(): Promise<void> {
       if (this.videoFeedHintIndex >= 0) {
         await this._loadUntilAligned(MAX_PAGES_NEAR_HINT)
-        const page = this._hintPage() // now with the true size of a page
+        const page = this._hintPage() // now with the real page size
         if (!this.videoFeedAligned && page !== this.videoFeedHintStartPage) {
           this.resetVideoFeedSequence(page)
           await this._loadUntilAligned(MAX_PAGES_NEAR_HINT)
@@ -113,7 +112,7 @@ export const videoFeedMixin = defineComponent({
         await this.loadVideoFeedPage()
     },
 
-    /** Resolves with the number of new videos; 0 when there are none, or no answer. */
+    /** Resolves with the number of new videos; 0 also after an error. */
     loadVideoFeedPage(): Promise<number> {
       if (!this.videoFeedHasMore) return Promise.resolve(0)
 
@@ -155,8 +154,8 @@ export const videoFeedMixin = defineComponent({
     },
 
     /**
-     * Puts the first video at its place among the others, and what the viewer has seen since behind it. The tab of
-     * videos has one order, so there the place has to be found; `isLast` takes the likely one.
+     * Moves the first video, and those watched since, to its position in the loaded feed. The video tab has a
+     * fixed order, so its position must be found there; the last attempt uses the expected one.
      */
     alignVideoFeed(isLastAttempt = false): void {
       if (this.videoFeedAligned) return
@@ -175,13 +174,13 @@ export const videoFeedMixin = defineComponent({
       this.videoFeedAligned = true
     },
 
-    /** Where the first video should stand in what has been loaded; at the end when nobody knows. */
+    /** Expected index of the first video among the loaded ones; the end if unknown. */
     hintIndexInSource(): number {
       const index = this.videoFeedHintIndex - this.videoFeedHintStartPage * this.videoFeedPageSize
       return this.videoFeedHintIndex < 0 || index < 0 ? this.videoFeedSource.length : index
     },
 
-    /** Whether a video follows; loads more of them if need be. */
+    /** Loads more pages if necessary, and tells whether a video follows. */
     async ensureNextVideo(): Promise<boolean> {
       await withTimeout(this.ensureVideoFeedSeeked(), MAX_SEEK_WAIT_MS, undefined)
       for (let i = 0; i < MAX_PAGES_FOR_NEXT && !this.videosAhead() && this.videoFeedHasMore; i++)
@@ -193,12 +192,12 @@ export const videoFeedMixin = defineComponent({
       return this.videoFeed.length - 1 - this.videoFeedIndex
     },
 
-    /** Loads on when fewer than `least` videos follow. */
+    /** Loads the next page if fewer than `minimum` videos follow. */
     ensureVideoFeedAhead(minimum = 3): void {
       if (this.videosAhead() < minimum) void this.loadVideoFeedPage()
     },
 
-    /** Takes a video out of the order; the one on screen stays. */
+    /** Never removes the video on screen. */
     removeFromVideoFeed(id: string): void {
       const index = this.videoFeed.indexOf(id)
       if (index < 0 || index === this.videoFeedIndex) return
@@ -207,7 +206,6 @@ export const videoFeedMixin = defineComponent({
       if (index < this.videoFeedIndex) this.videoFeedIndex -= 1
     },
 
-    /** Lets a video follow the one on screen, wherever it stood. */
     putNextInVideoFeed(id: string): void {
       this.removeFromVideoFeed(id)
       this.videoFeed.splice(this.videoFeedIndex + 1, 0, id)

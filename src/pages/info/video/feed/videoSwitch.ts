@@ -4,17 +4,15 @@ import { networkState } from '@/utils/offline/networkState'
 import type { PlayerPage } from '../playerMixin'
 import { goneText, refusalOf } from './refusals'
 
-/** The next video (1) or the one before (-1). */
+/** Next (1) or previous (-1) video. */
 export type Direction = 1 | -1
 
-/** Videos in a row that may turn out to be gone, or not for this viewer, before a swipe gives up. */
+/** Maximum number of deleted or hidden videos that one swipe tries. */
 const MAX_REFUSED = 3
 
-// The ways to another video. Only the last one that was taken is still wanted.
-
 /**
- * Goes to the next video or the one before, past those that this viewer cannot see. As long as it is on its way, a
- * swipe back takes the first one back.
+ * Switches to the next or previous video, and skips those that the user can't see. While it loads, a swipe in
+ * the other direction cancels the switch.
  */
 export async function switchByVideoSwipe(page: PlayerPage, direction: Direction): Promise<void> {
   if (page.videoSwipePending === direction) return
@@ -30,7 +28,7 @@ export async function switchByVideoSwipe(page: PlayerPage, direction: Direction)
   if (refusal && !page.isHidden) dialogs.toast(refusal)
 }
 
-/** Plays a video that the viewer has chosen; the order goes on after it. */
+/** Plays a video that the user has chosen; the feed continues after it. */
 export async function playNextVideo(page: PlayerPage, id: string): Promise<void> {
   if (id === page.lordId) return
 
@@ -43,14 +41,14 @@ export async function playNextVideo(page: PlayerPage, id: string): Promise<void>
   if (!page.isHidden) dialogs.toast(refusal)
 }
 
-/** Ends every other way to a video. The returned function tells whether this one is still wanted. */
+/** Guards against race conditions: cancels earlier switches. The result tells whether this is the latest. */
 function beginVideoSwitch(page: PlayerPage): () => boolean {
   const request = ++page._latestSwitchRequest
   page.videoSwipePending = 0
   return () => request === page._latestSwitchRequest && !page.videoPageClosed
 }
 
-/** Tells why none of the next few can be shown. */
+/** Returns the last refusal if all videos that were tried are deleted or hidden. */
 async function switchPastRefused(
   page: PlayerPage,
   direction: Direction,
@@ -70,10 +68,7 @@ async function switchPastRefused(
   return refusal
 }
 
-/**
- * `direction` is that of a swipe, 0 a choice by name. Tells why the video cannot be shown, and nothing when it is on
- * screen or may be asked for again.
- */
+/** Returns why the video can't be shown, unless a retry may help. `direction` is 0 for a chosen video. */
 async function switchToVideoIndex(
   page: PlayerPage,
   index: number,
@@ -84,7 +79,7 @@ async function switchToVideoIndex(
   if (!id || index === page.videoFeedIndex) return ''
 
   try {
-    // Nobody leaves a film for one that cannot come: without a network, the server has to answer first.
+    // Offline, a cached detail isn't enough: only a reply from the server shows that the video can load.
     if (networkState.isOffline() && !page.isVideoLoaded(id)) delete page.videoDetailCache[id]
     const video = await page.getVideoDetail(id)
     const refusal = refusalOf(video, page.isPreview)
@@ -93,7 +88,7 @@ async function switchToVideoIndex(
     const isInterrupted = direction && (page.isHidden || page.anyPanelOpen || page.isLandscape)
     if (isInterrupted || !isLatest()) return ''
 
-    if (!direction) page.putNextInVideoFeed(id) // the feed may have found its order meanwhile
+    if (!direction) page.putNextInVideoFeed(id) // the feed may have been reordered meanwhile
     page.videoFeedIndex = page.videoFeed.indexOf(id)
     page.videoSwipeArrival = direction
     page.showVideo(video!)

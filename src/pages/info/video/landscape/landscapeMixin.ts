@@ -5,28 +5,28 @@ import { rotatePage } from '@/platform/rotatePage'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
-/** What the browser refuses, the page does without. */
+/** Browsers may refuse full screen or an orientation lock. The page works without. */
 const ignoreError = (): void => {}
 
-/** The window of the player, and the way onto its side and back. */
+/** Landscape mode: full screen with locked orientation. If the browser stays upright, the page rotates. */
 export const landscapeMixin = defineComponent({
   data() {
     return {
       systemInfo: device.info(),
       isLandscape: false,
-      /** The browser has turned the window by now, if it ever does. */
+      /** The browser has rotated the window by now, if it can. */
       _windowSettled: false,
     }
   },
 
   computed: {
-    /** The phone is held sideways in a window that stays upright: the page lies down by itself. */
+    /** The window has stayed upright, so the page is rotated. */
     isTurned(): boolean {
       const { windowWidth, windowHeight } = this.systemInfo
       return this.isLandscape && this._windowSettled && windowWidth < windowHeight
     },
 
-    /** In px, as the viewer sees it. */
+    /** Width in px as the user sees it. */
     pageWidth(): number {
       return this.isTurned ? this.systemInfo.windowHeight : this.systemInfo.windowWidth
     },
@@ -41,7 +41,7 @@ export const landscapeMixin = defineComponent({
     },
 
     isLandscape: 'blockAllTaps',
-    pageWidth: 'blockAllTaps', // the window has followed
+    pageWidth: 'blockAllTaps', // the window has rotated
   },
 
   created() {
@@ -49,7 +49,7 @@ export const landscapeMixin = defineComponent({
     onUnmount(this, device.onFullscreenEnd(this.exitFullscreen))
   },
 
-  /** The pages above stand upright. */
+  /** Other pages are upright. */
   onHide() {
     if (!isInFront(this)) void this.exitFullscreen()
   },
@@ -59,7 +59,7 @@ export const landscapeMixin = defineComponent({
   },
 
   methods: {
-    /** Everything lies elsewhere now, such as the search where the way out of full screen was. */
+    /** Double-tap guard: after a rotation, search is where the button to leave full screen was. */
     blockAllTaps(): void {
       blockTaps(this.$page.el, false)
     },
@@ -80,7 +80,7 @@ export const landscapeMixin = defineComponent({
       this._windowSettled = true
     },
 
-    /** Also after the browser has ended full screen by a way of its own. */
+    /** Also called when the browser has left full screen by itself. */
     async exitFullscreen(): Promise<void> {
       if (!this.isLandscape) return
 

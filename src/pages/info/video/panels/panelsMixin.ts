@@ -1,27 +1,26 @@
 import { defineComponent } from 'vue'
 import type { PlayerVariant } from '../variant'
 
-/** What comes up over the video; one at a time. */
 export type PanelName = 'comments' | 'detail' | 'share' | 'danmaku' | 'danmakuSettings' | 'speed' | 'more'
 
-/** The panel that takes its part of the page. `PlayerPanel` shows it, `PlayerScreen` measures it. */
+/** The open panel; there is only one at a time. `PlayerPanel` shows it, `PlayerScreen` measures it. */
 export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
   defineComponent({
     data() {
       return {
         openPanel: '' as PanelName | '',
-        /** It stays open when the page lies down or stands up. */
+        /** Keeps the panel open during the next change of orientation. */
         panelStays: false,
-        /** In px, as long as the panel is open. */
+        /** In px; 0 if no panel is open. */
         panelHeight: 0,
-        /** It is on its way out, and the controls are not back yet. */
+        /** The panel is closing, and the controls are still hidden. */
         panelClosing: false,
         _closingTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
 
     computed: {
-      /** The controls over the video give way, and no film begins by itself. */
+      /** Hides the controls, and keeps videos from starting. */
       anyPanelOpen(): boolean {
         return Boolean(this.openPanel) || this.panelClosing
       },

@@ -28,7 +28,7 @@ test('the next video loads in the standby player, which then becomes the active 
   vm.playSource(source('2'))
   expect(vm.activeSlot).toBe(standby)
   expect(vm.videoFrameShown).toBe(true)
-  expect(vm.standbySlot!.lordId).toBe('1') // the way back
+  expect(vm.standbySlot!.lordId).toBe('1') // for a swipe back
 })
 
 test('with a single player the new video replaces the old one', () => {
@@ -72,7 +72,7 @@ test('a video that cannot start fails after two seconds, unless the user has swi
 test('shows buffering when the video has not moved for 400 ms', () => {
   const vm = page()
   vm.playSource(source('1'))
-  vm.onSlotWaiting(vm.activeSlot) // it has not begun yet
+  vm.onSlotWaiting(vm.activeSlot) // it hasn't started yet
   vm.onSlotPlay(vm.activeSlot)
   vm.onSlotTimeUpdate(vm.activeSlot, 3)
 
@@ -104,7 +104,7 @@ test('events of the standby player change nothing on screen', () => {
 test('dragging the progress bar seeks when the finger is lifted, to a whole second', () => {
   const vm = page()
   vm.dragProgress(50)
-  expect(vm.progressDragging).toBe(false) // no film to move through
+  expect(vm.progressDragging).toBe(false) // no video to seek in
 
   vm.playSource(source('1'))
   vm.activeSlot.duration = 25

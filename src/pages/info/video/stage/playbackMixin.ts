@@ -3,21 +3,21 @@ import { logger } from '@/utils/logger'
 import type { PlayerVariant } from '../variant'
 
 export interface VideoSource {
-  /** The video's id; empty without one. */
+  /** Video id; empty if there is none. */
   lordId: string
   src: string
-  /** Where the film comes from, when `src` is its copy on the device. */
+  /** Original address; differs from `src` if that is a preloaded file. */
   remoteSrc: string
-  /** Stands there until the film has a picture; empty without one. */
+  /** Shown until the first frame; empty if there is none. */
   cover: string
   width: number
   height: number
 }
 
-/** A player in the page, and the film that it holds. */
+/** A player element and its video. */
 export interface VideoSlot extends VideoSource {
   key: 'a' | 'b'
-  /** Its first picture can be shown. */
+  /** The first frame can be shown. */
   ready: boolean
   failed: boolean
   duration: number
@@ -25,9 +25,9 @@ export interface VideoSlot extends VideoSource {
 }
 
 const BUFFERING_DELAY_MS = 400
-/** A film that has moved on so far does not wait. */
+/** A video that has advanced further than this isn't buffering. */
 const MIN_PROGRESS_S = 0.05
-/** Who swipes on meanwhile need not hear of it. */
+/** Delay before an error is shown: the user may swipe on meanwhile. */
 const ERROR_DELAY_MS = 2000
 
 const EMPTY_SLOT = {
@@ -37,7 +37,7 @@ const EMPTY_SLOT = {
 
 type TimerName = 'buffering' | 'error'
 
-/** The players of the page: which of them is on screen, and how its film gets on. */
+/** Active and standby player: one is on screen, the other loads the next video. A switch swaps them. */
 export const playbackMixin = ({ slots }: PlayerVariant) =>
   defineComponent({
     data() {
@@ -45,11 +45,11 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         videoSlots: (['a', 'b'] as const).slice(0, slots).map((key): VideoSlot => ({ key, ...EMPTY_SLOT })),
         activeVideoSlot: 'a' as VideoSlot['key'],
         isPlaying: false,
-        /** Only a tap starts the film: the viewer has paused it, or a call, or the browser asks for one. */
+        /** Only a tap starts playback: after a pause by the user, a phone call, or refused autoplay. */
         isPaused: false,
-        /** It has run, and waits for the network. */
+        /** Playback has started, and waits for the network. */
         videoBuffering: false,
-        /** The film cannot be played; a tap tries again. */
+        /** The video can't be played. A tap retries. */
         videoFailed: false,
         currentTime: 0,
         playbackRate: 1,
@@ -92,7 +92,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
     },
 
     methods: {
-      /** Puts a film on screen, from its beginning; at once when the other player holds it already. */
+      /** Shows a video from its beginning, at once if the standby player has loaded it. */
       playSource(source: VideoSource): void {
         const slot = this.standbySlot ?? this.activeSlot
         this._loadSource(slot, source)
@@ -107,12 +107,12 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         this._stopPlaybackTimers('buffering', 'error')
       },
 
-      /** Loads the film that will probably be next, where there is a player to spare. */
+      /** Loads the next video, if there is a second player. */
       prewarmStandbySlot(source: VideoSource): void {
         if (this.standbySlot) this._loadSource(this.standbySlot, source)
       },
 
-      /** A film that the player holds already only goes back to its beginning. */
+      /** A video that the player already holds is only rewound. */
       _loadSource(slot: VideoSlot, source: VideoSource): void {
         const isLoaded = slot.lordId === source.lordId || slot.src === source.src
         if (isLoaded && slot.src && !slot.failed)
@@ -120,7 +120,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         else Object.assign(slot, EMPTY_SLOT, source)
       },
 
-      /** Also before the film has begun: it then waits for the next tap. */
+      /** While a video loads, this decides whether it starts by itself. */
       togglePlayPause(): void {
         this.isPaused = !this.isPaused
         this.videoFailed = false
@@ -138,7 +138,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         if (slot === this.activeSlot) this.isPlaying = false
       },
 
-      /** Whoever paused it, or kept it from beginning, the viewer decides when it goes on. */
+      /** Playback was interrupted or refused: only the user resumes it. */
       onSlotInterrupt(slot: VideoSlot): void {
         if (slot === this.activeSlot) this.isPaused = true
       },
@@ -197,7 +197,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         this.progressDragPercent = Math.min(100, Math.max(0, percent))
       },
 
-      /** Goes to where the finger was lifted, in whole seconds. */
+      /** Seeks to the position of the finger, in whole seconds. */
       commitProgressDrag(): void {
         if (this.progressDragging) this.seekTo(Math.round((this.progressDragPercent / 100) * this.duration))
         this.cancelProgressDrag()
@@ -207,7 +207,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         this.progressDragging = false
       },
 
-      /** Each kind of timer runs once: a new one takes the place of the last. */
+      /** Replaces a running timer of the same name. */
       _playbackLater(name: TimerName, ms: number, run: () => void): void {
         clearTimeout(this._playbackTimers[name])
         this._playbackTimers[name] = setTimeout(run, ms)

@@ -1,13 +1,13 @@
 import type { DeviceInfo } from '@/platform/device'
 
-/** The strip at the bottom with the comment bar. */
+/** Height of the comment bar. */
 export const BOTTOM_BAR_PX = 56
 const BAR_GAP_PX = 2
-/** The row with the way back, which a video beside a panel leaves free. */
+/** Row with the back button. A video above a panel leaves it free. */
 const TOP_BAR_PX = 48
 const DEFAULT_HEIGHT_RATIO = 9 / 16
 
-/** Where a video stands, in px from the top of the page. It is as wide as the page. */
+/** Position of a video on the page, in px. It is as wide as the page. */
 export interface VideoBox {
   top: number
   height: number
@@ -20,18 +20,18 @@ interface Size {
   height: number
 }
 
-/** What stays free below the video. */
+/** Space below the video. */
 export const bottomReserve = ({ safeArea }: Pick<Page, 'safeArea'>): number =>
   BOTTOM_BAR_PX + BAR_GAP_PX + safeArea.bottom
 
-/** The picture itself, in the middle of its room. */
+/** The picture itself, centred in the free space. */
 export function pictureFrame(page: Page, size: Size, panelPx = 0): VideoBox {
   const space = Math.max(0, page.windowHeight - (panelPx || bottomReserve(page)))
   const height = Math.min(space, heightOf(page, size))
   return { top: (space - height) / 2, height }
 }
 
-/** Beside a panel: where it was, as long as half of it can be seen there, else as far up as it has to go. */
+/** Above a panel, a video stays where it is while half of it is visible, and otherwise moves up. */
 export function frameBesidePanel(page: Page, size: Size, panelPx: number): VideoBox {
   const space = Math.max(0, page.windowHeight - panelPx)
   const defaultTop = pictureFrame(page, size).top

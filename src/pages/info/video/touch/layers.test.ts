@@ -29,7 +29,7 @@ const send = (element: Element, type: string, [clientX, clientY]: Point, fingers
     }),
   )
 
-/** A finger that comes down at the first point and leaves at the last. */
+/** A touch that starts at the first point and ends at the last. */
 async function touch(layer: Component, ...points: Point[]): Promise<unknown[]> {
   const { element } = mount(layer)
   send(element, 'touchstart', points[0])
