@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { held } from '@/testing/fakeServer'
 import { debouncedSearch } from './debouncedSearch'
 
-test('the newest text is searched after a pause, and late answers to older ones are dropped', async () => {
+test('the latest text is searched after the debounce, and late replies to older ones are dropped', async () => {
   vi.useFakeTimers()
   const answers: Record<string, ReturnType<typeof held<string[]>>> = { 林: held(), 林小: held() }
   const asked: string[] = []

@@ -1,4 +1,4 @@
-const PAUSE_MS = 300
+const DEBOUNCE_MS = 300
 
 /** Searches while somebody types. */
 export interface DebouncedSearch {
@@ -14,29 +14,29 @@ export function debouncedSearch<Found>(
   show: (found: Found[]) => void,
   fail: (error: unknown) => void,
 ): DebouncedSearch {
-  let newest = 0
+  let latestRequest = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function stop(): void {
-    newest += 1
+    latestRequest += 1
     clearTimeout(timer)
   }
 
-  async function ask(text: string): Promise<void> {
-    const own = ++newest
+  async function runSearch(text: string): Promise<void> {
+    const request = ++latestRequest
     try {
       const found = await search(text)
-      if (own === newest) show(found)
+      if (request === latestRequest) show(found)
     } catch (error) {
-      if (own === newest) fail(error)
+      if (request === latestRequest) fail(error)
     }
   }
 
   return {
     type(text) {
       stop()
-      const word = text.trim()
-      if (word) timer = setTimeout(() => void ask(word), PAUSE_MS)
+      const query = text.trim()
+      if (query) timer = setTimeout(() => void runSearch(query), DEBOUNCE_MS)
       else show([])
     },
     stop,

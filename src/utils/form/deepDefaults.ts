@@ -5,16 +5,16 @@ import { isRecord } from './localDrafts'
  * the rows of a list from the first row in `empty`. What is null or an empty list in `empty`, such as a marked place, has
  * no fields of its own there, and stays as it was kept.
  */
-export function withDeepDefaults(kept: unknown, empty: unknown, current = empty): unknown {
-  if (kept === undefined) return structuredClone(current)
-  if (isRecord(kept) && isRecord(empty)) {
-    const shown = isRecord(current) ? current : empty
-    const names = Object.keys({ ...shown, ...kept })
+export function withDeepDefaults(stored: unknown, empty: unknown, current = empty): unknown {
+  if (stored === undefined) return structuredClone(current)
+  if (isRecord(stored) && isRecord(empty)) {
+    const defaults = isRecord(current) ? current : empty
+    const names = Object.keys({ ...defaults, ...stored })
     return Object.fromEntries(
-      names.map((name) => [name, withDeepDefaults(kept[name], empty[name], shown[name])]),
+      names.map((name) => [name, withDeepDefaults(stored[name], empty[name], defaults[name])]),
     )
   }
-  return Array.isArray(kept) && Array.isArray(empty) && empty.length
-    ? kept.map((row) => withDeepDefaults(row, empty[0]))
-    : kept
+  return Array.isArray(stored) && Array.isArray(empty) && empty.length
+    ? stored.map((row) => withDeepDefaults(row, empty[0]))
+    : stored
 }

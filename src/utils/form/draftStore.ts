@@ -30,18 +30,18 @@ export interface StoredDraft {
 export type StoredSaves = Record<string, boolean> | undefined
 
 /** A window that was just closed, or loads anew, takes a moment to let go of its draft. */
-const LETTING_GO_MS = 500
+const LOCK_TIMEOUT_MS = 500
 
 /** What is being sent, by the key of its draft: nobody is offered that, unless it fails. */
-const onItsWay = new Map<string, Promise<unknown>>()
+const sendingDrafts = new Map<string, Promise<unknown>>()
 
 /**
  * The unfinished forms of one kind that a user has on this device, each under an id of its own. An open form holds one of
  * them, and no other window offers that.
  */
 export class DraftStore {
-  private held = ''
-  private isOurs?: Promise<void>
+  private lockedKey = ''
+  private lockAcquired?: Promise<void>
 
   constructor(
     private readonly kind: string,
@@ -91,56 +91,56 @@ export class DraftStore {
   }
 
   /** What was left over this entry, also by a form that never heard its id. */
-  idsOver(entryId: number, name: string): string[] {
+  idsOfEntry(entryId: number, version: string): string[] {
     return this.unsentIds().filter((id) => {
-      const kept = this.read(id)
-      return kept.entryId === entryId || kept.saves.names.includes(name)
+      const draft = this.read(id)
+      return draft.entryId === entryId || draft.saves.names.includes(version)
     })
   }
 
   async findStoredSaves(ids: string[]): Promise<StoredSaves> {
-    const names = ids.flatMap((id) => this.read(id).saves.names)
-    return names.length ? withFallback(undefined, findStoredSaves(names)) : {}
+    const versions = ids.flatMap((id) => this.read(id).saves.names)
+    return versions.length ? withFallback(undefined, findStoredSaves(versions)) : {}
   }
 
   /** Resolves once no other window has it open, with false when this form has gone on to another meanwhile. */
   async lock(id: string): Promise<boolean> {
     const key = id && this.keyOf(id)
-    if (key !== this.held) {
-      locks.release(this.held)
-      this.held = key
-      this.isOurs = key ? locks.acquire(key) : undefined
+    if (key !== this.lockedKey) {
+      locks.release(this.lockedKey)
+      this.lockedKey = key
+      this.lockAcquired = key ? locks.acquire(key) : undefined
     }
-    await this.isOurs
-    return key === this.held
+    await this.lockAcquired
+    return key === this.lockedKey
   }
 
   /** Holds it, unless another window has it open, or has sent it meanwhile. */
   async tryLock(id: string): Promise<boolean> {
-    return (await withTimeout(this.lock(id), LETTING_GO_MS, false)) && this.has(id)
+    return (await withTimeout(this.lock(id), LOCK_TIMEOUT_MS, false)) && this.has(id)
   }
 
-  markSending(id: string, sendingIds: Promise<unknown>): void {
-    onItsWay.set(this.keyOf(id), sendingIds)
+  markSending(id: string, request: Promise<unknown>): void {
+    sendingDrafts.set(this.keyOf(id), request)
   }
 
   markSent(id: string): void {
-    onItsWay.delete(this.keyOf(id))
+    sendingDrafts.delete(this.keyOf(id))
   }
 
   isSending(id: string): boolean {
-    return onItsWay.has(this.keyOf(id))
+    return sendingDrafts.has(this.keyOf(id))
   }
 
   async waitUntilSent(ids: string[]): Promise<void> {
-    await Promise.allSettled(ids.map((id) => onItsWay.get(this.keyOf(id))))
+    await Promise.allSettled(ids.map((id) => sendingDrafts.get(this.keyOf(id))))
   }
 
   /** What an earlier form still sends: something new, or over this entry. */
-  sending(entryId = 0): string[] {
-    return idsIn([...onItsWay.keys()], this.kind, this.owner).filter((id) => {
-      const kept = this.read(id)
-      return entryId ? kept.entryId === entryId : kept.isNew
+  sendingIds(entryId = 0): string[] {
+    return idsIn([...sendingDrafts.keys()], this.kind, this.owner).filter((id) => {
+      const draft = this.read(id)
+      return entryId ? draft.entryId === entryId : draft.isNew
     })
   }
 

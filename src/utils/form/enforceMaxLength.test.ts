@@ -4,62 +4,83 @@ import { enforceMaxLength } from './enforceMaxLength'
 import { cleanYuan } from './numbers'
 
 /** Puts `text` where "[…]" stands, as a browser does, and shows the caret as "|". */
-function change(standing: string, text: string, max: number, clean?: (text: string) => string) {
+function change(original: string, text: string, max: number, clean?: (text: string) => string) {
   const field = document.body.appendChild(document.createElement('input'))
-  const [before, replaced, behind] = standing.split(/[[\]]/)
+  const [before, replaced, behind] = original.split(/[[\]]/)
   field.value = before + replaced + behind
   field.dispatchEvent(new Event('beforeinput', { bubbles: true }))
   field.value = before + text + behind
   field.setSelectionRange((before + text).length, (before + text).length)
-  const isTooMuch = enforceMaxLength(field, max, clean)
+  const isOverLimit = enforceMaxLength(field, max, clean)
   const caret = field.selectionEnd!
-  return [`${field.value.slice(0, caret)}|${field.value.slice(caret)}`, isTooMuch]
+  return [`${field.value.slice(0, caret)}|${field.value.slice(caret)}`, isOverLimit]
 }
 
 test.each([
-  { rule: 'a full field refuses a letter', standing: '一[]二三', text: '四', is: '一|二三', isTooMuch: true },
-  { rule: 'the same letter again', standing: '一[]一一', text: '一', is: '一|一一', isTooMuch: true },
   {
-    rule: 'a paste ends where the room ends',
-    standing: '一[]二',
+    rule: 'a full field rejects another character',
+    original: '一[]二三',
+    text: '四',
+    result: '一|二三',
+    isOverLimit: true,
+  },
+  {
+    rule: 'a full field rejects a repeated character',
+    original: '一[]一一',
+    text: '一',
+    result: '一|一一',
+    isOverLimit: true,
+  },
+  {
+    rule: 'pasted text is cut at the limit',
+    original: '一[]二',
     text: '三四',
-    is: '一三|二',
-    isTooMuch: true,
+    result: '一三|二',
+    isOverLimit: true,
   },
-  { rule: 'what is replaced makes room', standing: '一[二]三', text: '四', is: '一四|三', isTooMuch: false },
-  { rule: 'no emoji is cut', standing: '一[]二', text: '🇨🇳', is: '一|二', isTooMuch: true },
   {
-    rule: 'a text that is too long gets shorter by what is deleted',
-    standing: '一二三四[五]六',
+    rule: 'replacing a character works in a full field',
+    original: '一[二]三',
+    text: '四',
+    result: '一四|三',
+    isOverLimit: false,
+  },
+  { rule: 'an emoji is never split', original: '一[]二', text: '🇨🇳', result: '一|二', isOverLimit: true },
+  {
+    rule: 'a text above the limit can be shortened',
+    original: '一二三四[五]六',
     text: '',
-    is: '一二三四|六',
-    isTooMuch: false,
+    result: '一二三四|六',
+    isOverLimit: false,
   },
   {
-    rule: 'a text that is too long stays when more is typed',
-    standing: '一二三四五[]六',
+    rule: 'a text above the limit rejects more characters',
+    original: '一二三四五[]六',
     text: '七',
-    is: '一二三四五|六',
-    isTooMuch: true,
+    result: '一二三四五|六',
+    isOverLimit: true,
   },
-])('$rule', ({ standing, text, is, isTooMuch }) => {
-  expect(change(standing, text, 3)).toEqual([is, isTooMuch])
+])('$rule', ({ original, text, result, isOverLimit }) => {
+  expect(change(original, text, 3)).toEqual([result, isOverLimit])
 })
 
 test.each([
-  { standing: '12[].34', text: '9', clean: cleanYuan, is: '129|.34' },
-  { standing: '12.[]34', text: '9', clean: cleanYuan, is: '12.|34' },
-  { standing: '1[]234', text: '.', clean: cleanYuan, is: '1|234' },
-  { standing: '[]85', text: '.', clean: cleanYuan, is: '0.|85' },
-  { standing: '12,[]80', text: '3', clean: cleanYuan, is: '123|80' },
-  { standing: '[1]2,80', text: '', clean: cleanYuan, is: '|2,80' },
-  { standing: '138[]00138000', text: '9', clean: digitsOf, is: '138|00138000' },
-  { standing: '[]', text: '+86 138 0013 8000', clean: digitsOf, is: '13800138000|' },
-])('"$text" in "$standing" leaves "$is": no digit that stood there goes', ({ standing, text, clean, is }) => {
-  expect(change(standing, text, 11, clean)[0]).toBe(is)
-})
+  { original: '12[].34', text: '9', clean: cleanYuan, result: '129|.34' },
+  { original: '12.[]34', text: '9', clean: cleanYuan, result: '12.|34' },
+  { original: '1[]234', text: '.', clean: cleanYuan, result: '1|234' },
+  { original: '[]85', text: '.', clean: cleanYuan, result: '0.|85' },
+  { original: '12,[]80', text: '3', clean: cleanYuan, result: '123|80' },
+  { original: '[1]2,80', text: '', clean: cleanYuan, result: '|2,80' },
+  { original: '138[]00138000', text: '9', clean: digitsOf, result: '138|00138000' },
+  { original: '[]', text: '+86 138 0013 8000', clean: digitsOf, result: '13800138000|' },
+])(
+  '"$text" typed into "$original" gives "$result": no existing digit is lost',
+  ({ original, text, clean, result }) => {
+    expect(change(original, text, 11, clean)[0]).toBe(result)
+  },
+)
 
-test('what the system fills in is cut at the limit', () => {
+test('autofilled text is cut at the limit', () => {
   const field = document.createElement('input')
   field.value = '一二三四'
   expect(enforceMaxLength(field, 3)).toBe(true)

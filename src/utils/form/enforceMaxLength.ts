@@ -11,31 +11,35 @@ type Clean = (text: string) => string
  */
 export function enforceMaxLength(field: Field, max: number, clean: Clean = (text) => text): boolean {
   const { value } = field
-  const before = valueBeforeInput(field)
-  const typed = clean(value)
-  let behind = before === undefined ? '' : value.slice(field.selectionEnd ?? value.length)
-  if (!typed.endsWith(behind)) {
-    if (clean(before!) === before) return write(field, before, before.length - behind.length)
-    behind = ''
+  const oldText = valueBeforeInput(field)
+  const newText = clean(value)
+  let afterCaret = oldText === undefined ? '' : value.slice(field.selectionEnd ?? value.length)
+  if (!newText.endsWith(afterCaret)) {
+    if (clean(oldText!) === oldText) return setText(field, oldText, oldText.length - afterCaret.length)
+    afterCaret = ''
   }
-  const kept = fit(before ?? '', typed, behind, max)
-  if (kept !== value) write(field, kept, kept.length - behind.length)
-  return kept !== typed
+  const fitted = fit(oldText ?? '', newText, afterCaret, max)
+  if (fitted !== value) setText(field, fitted, fitted.length - afterCaret.length)
+  return fitted !== newText
 }
 
 /** `typed` with so much less between what stood before and `behind` it as is too much. */
-function fit(before: string, typed: string, behind: string, max: number): string {
-  const most = Math.max(max, textLength(before))
-  if (textLength(typed) <= most) return typed
+function fit(oldText: string, newText: string, afterCaret: string, max: number): string {
+  const maxLength = Math.max(max, textLength(oldText))
+  if (textLength(newText) <= maxLength) return newText
 
-  const [old, now] = [[...before], [...typed]]
-  const after = textLength(behind)
-  const start = now.findIndex((character, i) => i >= old.length - after || character !== old[i])
-  const added = now.slice(start, now.length - after).join('')
-  return now.slice(0, start).join('') + truncate(added, most - start - after) + behind
+  const [oldCharacters, newCharacters] = [[...oldText], [...newText]]
+  const afterLength = textLength(afterCaret)
+  const start = newCharacters.findIndex(
+    (character, i) => i >= oldCharacters.length - afterLength || character !== oldCharacters[i],
+  )
+  const added = newCharacters.slice(start, newCharacters.length - afterLength).join('')
+  return (
+    newCharacters.slice(0, start).join('') + truncate(added, maxLength - start - afterLength) + afterCaret
+  )
 }
 
-function write(field: Field, text: string, caret: number): false {
+function setText(field: Field, text: string, caret: number): false {
   const hasCaret = field.selectionEnd !== null // an e-mail field has none to tell
   field.value = text
   if (hasCaret) field.setSelectionRange(caret, caret)

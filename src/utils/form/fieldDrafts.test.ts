@@ -14,23 +14,23 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('what was typed is there after a restart, until it is sent', async () => {
+test('a draft survives a restart until it is cleared', async () => {
   const { saveFieldDraft } = await start()
   saveFieldDraft('user_2', '展位')
   saveFieldDraft('group_2', '早')
-  const { getFieldDraft, saveFieldDraft: keepAgain } = await start()
+  const { getFieldDraft, saveFieldDraft: saveAgain } = await start()
   expect([getFieldDraft('user_2'), getFieldDraft('group_2'), getFieldDraft('user_3')]).toEqual([
     '展位',
     '早',
     '',
   ])
 
-  keepAgain('user_2', '')
-  keepAgain('group_2', '')
+  saveAgain('user_2', '')
+  saveAgain('group_2', '')
   expect(Object.keys(localStorage).filter((key) => key.includes('typed'))).toEqual([])
 })
 
-test('a logout takes it along, and a page that closes after it leaves nothing to the next user', async () => {
+test('a logout deletes the drafts, and a page that closes later saves none for the next user', async () => {
   fakeServer(() => ({ body: { code: 0 } }))
   const { saveFieldDraft } = await start()
   saveFieldDraft('user_2', '只给你看')

@@ -7,16 +7,16 @@ import { FIELD_DRAFTS_PREFIX } from '@/utils/login/userData'
 
 const storageKey = (): string => FIELD_DRAFTS_PREFIX + localDataOwner()
 
-const all = (): Record<string, string> => storage.get<Record<string, string>>(storageKey()) ?? {}
+const allDrafts = (): Record<string, string> => storage.get<Record<string, string>>(storageKey()) ?? {}
 
 /** The text that the user was writing in a field when they left it, such as in a conversation. */
-export const getFieldDraft = (field: string): string => all()[field] ?? ''
+export const getFieldDraft = (field: string): string => allDrafts()[field] ?? ''
 
 /** An empty text removes the record. After a logout nothing is written, nor for the next user. */
 export function saveFieldDraft(field: string, text: string): void {
   if (!field || !localDataOwner() || hasAccountChanged() || text === getFieldDraft(field)) return
 
-  const { [field]: _old, ...others } = all()
+  const { [field]: _old, ...others } = allDrafts()
   const texts = text ? { ...others, [field]: text } : others
   if (Object.keys(texts).length) storage.setWithFallback(storageKey(), texts)
   else storage.remove(storageKey())

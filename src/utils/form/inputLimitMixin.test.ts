@@ -27,9 +27,9 @@ beforeEach(() => {
 })
 
 test.each([
-  { rule: 'a text of the full length stays', typed: '一二三四五', kept: '一二三四五', tips: 0 },
-  { rule: 'one more is cut, and the user told', typed: '一二三四五六', kept: '一二三四五', tips: 1 },
-  { rule: 'an emoji counts as one', typed: '一二三四😀六', kept: '一二三四😀', tips: 1 },
+  { rule: 'a text of the maximum length stays', typed: '一二三四五', kept: '一二三四五', tips: 0 },
+  { rule: 'one character more is cut, with a toast', typed: '一二三四五六', kept: '一二三四五', tips: 1 },
+  { rule: 'an emoji counts as one character', typed: '一二三四😀六', kept: '一二三四😀', tips: 1 },
 ])('$rule', async ({ typed, kept, tips }) => {
   const form = mount(Form)
   await form.find('#name').setValue(typed)
@@ -39,7 +39,7 @@ test.each([
   expect(dialogs.toast).toHaveBeenCalledTimes(tips)
 })
 
-test('fields of a record are cut too, and the tip comes once in two seconds', async () => {
+test('fields of a record are limited too, with one toast in two seconds', async () => {
   const form = mount(Form)
   await form.find('#phone').setValue('1380')
   await form.find('#phone').setValue('1381')
@@ -47,7 +47,7 @@ test('fields of a record are cut too, and the tip comes once in two seconds', as
   expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('最多输入3个字')
 })
 
-test('letters typed for a Chinese word are not counted', async () => {
+test('letters of an unfinished IME composition are not counted', async () => {
   const form = mount(Form)
   const field = form.find<HTMLInputElement>('#name')
   await field.trigger('compositionstart')

@@ -3,7 +3,7 @@ import * as dialogs from '@/platform/dialogs'
 import { graphemesOf } from '#shared/characters'
 import { enforceMaxLength } from './enforceMaxLength'
 
-const TIP_PAUSE_MS = 2000
+const MIN_TIP_INTERVAL_MS = 2000
 
 let lastTipAt = 0
 
@@ -55,7 +55,7 @@ export const inputLimitMixin = defineComponent({
     },
 
     _tipLengthLimit(tip: string | undefined, max: number): void {
-      if (Date.now() - lastTipAt < TIP_PAUSE_MS) return
+      if (Date.now() - lastTipAt < MIN_TIP_INTERVAL_MS) return
 
       lastTipAt = Date.now()
       dialogs.toast(tip || `最多输入${max}个字`)

@@ -2,16 +2,16 @@ import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
 import { blockTaps } from '@/platform/doubleTapGuard'
 
-const USUAL_KEYBOARD_PX = 300
+const DEFAULT_KEYBOARD_PX = 300
 /** A keyboard that has not come by then is none of the screen's. */
-const KEYBOARD_COMES_MS = 800
+const KEYBOARD_TIMEOUT_MS = 800
 
 const TOOL_SHARE = 0.4
 const MIN_TOOL_PX = 240
 const MAX_TOOL_PX = 420
 
 /** Learnt from the first keyboard of the session, so that a later bar stands in its place at once. */
-let usualPx = device.info().platform === 'web' ? 0 : USUAL_KEYBOARD_PX
+let lastKeyboardPx = device.info().platform === 'web' ? 0 : DEFAULT_KEYBOARD_PX
 
 /**
  * For a bar that stands on the keyboard or on a tool of its own, such as emoji. Both get the same room, so
@@ -23,7 +23,7 @@ export const keyboardRoomMixin = defineComponent({
       /** 0 while a tool is open. */
       keyboardHeight: 0,
       /** What the keyboard takes, or took before a tool came in its place. */
-      emojiPanelHeight: usualPx,
+      emojiPanelHeight: lastKeyboardPx,
       _toolHasRoom: false,
       _keyboardTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       _stopKeyboard: () => {},
@@ -53,7 +53,7 @@ export const keyboardRoomMixin = defineComponent({
       clearTimeout(this._keyboardTimer)
       this._toolHasRoom = false
       this.keyboardHeight = 0
-      this.emojiPanelHeight = usualPx
+      this.emojiPanelHeight = lastKeyboardPx
     },
 
     /** Comes before the field loses the focus. */
@@ -68,14 +68,14 @@ export const keyboardRoomMixin = defineComponent({
     giveRoomToKeyboard(): void {
       this._toolHasRoom = false
       clearTimeout(this._keyboardTimer)
-      this._keyboardTimer = setTimeout(this._giveUpKeyboard, KEYBOARD_COMES_MS)
+      this._keyboardTimer = setTimeout(this._giveUpKeyboard, KEYBOARD_TIMEOUT_MS)
     },
 
     /** The bar sinks: a tap that was meant for it would meet the backdrop above, and close it with all that was written. */
     _giveUpKeyboard(): void {
       if (this.keyboardHeight || this._toolHasRoom || !this.emojiPanelHeight) return
 
-      usualPx = this.emojiPanelHeight = 0
+      lastKeyboardPx = this.emojiPanelHeight = 0
       const frame = this.$page?.el
       if (frame) blockTaps(frame, false)
     },
@@ -84,7 +84,7 @@ export const keyboardRoomMixin = defineComponent({
       if (this._toolHasRoom) return
 
       this.keyboardHeight = px
-      if (px) usualPx = this.emojiPanelHeight = px
+      if (px) lastKeyboardPx = this.emojiPanelHeight = px
     },
   },
 })

@@ -40,7 +40,7 @@ async function open(id?: string, skip?: string[], fullPath?: string) {
 }
 
 /** Somebody writes, and leaves. */
-async function leave(title: string): Promise<void> {
+async function leaveDraft(title: string): Promise<void> {
   const form = await open()
   form.title = title
   form.saveLocalDraft()
@@ -67,20 +67,20 @@ beforeEach(() => {
   setUserInfo({ userId: 12 })
 })
 
-test('what was typed comes back to the same user, until it is taken out again', async () => {
-  await leave('展会见闻')
+test('a draft is restored for its user only, and emptying the form deletes it', async () => {
+  await leaveDraft('展会见闻')
   const next = await open()
   expect(next.title).toBe('展会见闻')
   next.title = ''
   next.saveLocalDraft()
   expect(drafts()).toEqual([])
 
-  await leave('展会见闻')
+  await leaveDraft('展会见闻')
   setUserInfo({ userId: 13 })
   expect((await open()).title).toBe('')
 })
 
-test('what the server has is no draft; what is changed afterwards waits there, and for whoever begins a new one', async () => {
+test('a saved form leaves no draft; later changes are restored with the entry and in an empty form', async () => {
   const form = await open()
   form.title = '展会见闻'
   form.saveLocalDraft()
@@ -93,8 +93,8 @@ test('what the server has is no draft; what is changed afterwards waits there, a
   for (const id of [undefined, '7']) expect(await open(id)).toMatchObject({ title: '展会见闻二', draftId: 7 })
 })
 
-test('a stored record has a draft of its own', async () => {
-  await leave('新的')
+test('changes to a stored record are a draft of their own', async () => {
+  await leaveDraft('新的')
   const form = await open('7')
   expect(form.title).toBe('旧帖')
   form.title = '改过'
@@ -103,7 +103,7 @@ test('a stored record has a draft of its own', async () => {
   expect((await open()).title).toBe('新的')
 })
 
-test('what the page fills itself is skipped, and makes another form of what was left', async () => {
+test('fields that the page fills itself are skipped, and the restored draft becomes a new entry', async () => {
   const form = await open()
   Object.assign(form, { title: '展会见闻', images: [{ path: 'a.jpg', src: 'a.jpg' }] })
   await form.sendDraft(false, async () => form.formSaved(7))
@@ -113,7 +113,7 @@ test('what the page fills itself is skipped, and makes another form of what was 
   expect(drafts()).toHaveLength(1)
 })
 
-test('whoever empties what was offered writes another form', async () => {
+test('emptying a restored draft starts a new entry', async () => {
   const form = await open()
   form.title = '展会见闻'
   await form.sendDraft(false, async () => form.formSaved(7))
@@ -133,7 +133,7 @@ test('whoever empties what was offered writes another form', async () => {
   expect(seen).toMatchObject([{ over: '' }])
 })
 
-test('the same address opened again, as after a login, gives them back as they were left', async () => {
+test('skipped fields are restored when the same address opens again, as after a login', async () => {
   const form = await open(undefined, ['title'], '/form?title=甲')
   form.title = '甲乙'
   form.saveLocalDraft()
@@ -141,7 +141,7 @@ test('the same address opened again, as after a login, gives them back as they w
   expect((await open(undefined, ['title'], '/form?title=丙')).title).toBe('')
 })
 
-test('photos that have gone from the device are left out, and the user knows; uploaded ones stay', async () => {
+test('photos deleted from the device are left out, with a toast; uploaded ones stay', async () => {
   const kept = await files.save(new Blob(['x']), 'a.jpg')
   const uploaded = { path: 'blob:gone', src: 'a.jpg' }
   const form = await open()
@@ -152,10 +152,10 @@ test('photos that have gone from the device are left out, and the user knows; up
 })
 
 test.each([
-  { rule: 'the session has ended by itself', end: () => removeSession({ byItself: true }), isKept: true },
-  { rule: 'its writer has logged out', end: () => removeSession(), isKept: false },
-  { rule: 'somebody else has signed in', end: () => setUserInfo({ userId: 13 }), isKept: false },
-])('a text that is still open is kept when $rule: $isKept', async ({ end, isKept }) => {
+  { rule: 'the session has expired', end: () => removeSession({ byItself: true }), isKept: true },
+  { rule: 'its user has logged out', end: () => removeSession(), isKept: false },
+  { rule: 'another user has signed in', end: () => setUserInfo({ userId: 13 }), isKept: false },
+])('an open form is still saved when $rule: $isKept', async ({ end, isKept }) => {
   const form = await open()
   form.title = '展会见闻'
   end()
@@ -163,14 +163,14 @@ test.each([
   expect(drafts()).toEqual(isKept ? [expect.stringMatching(/_12$/)] : [])
 })
 
-test('without a user record, the login itself names the owner', async () => {
+test('without a user record, a draft is stored under the login token', async () => {
   removeSession()
   setToken('abcdefghijklmnopqrstuvwxyz')
-  await leave('展会见闻')
+  await leaveDraft('展会见闻')
   expect(drafts()).toEqual([expect.stringMatching(/_tabcdefghijklmnopqrstuvwx$/)])
 })
 
-test('the same is sent by the same name, also after a restart; anything else may take its place', async () => {
+test('an unchanged form repeats its version id, also after a restart; a changed one may replace the earlier saves', async () => {
   const { seen, send } = sender()
   const form = await open()
   form.title = '甲'
@@ -188,7 +188,7 @@ test('the same is sent by the same name, also after a restart; anything else may
   expect(seen.map(({ over }) => over)).toEqual(['', '', first, `${first},${other}`])
 })
 
-test('what may be out goes by its name when it is published again as it was', async () => {
+test("publishing an unchanged form again repeats its version id if the server can't tell whether it arrived", async () => {
   const { seen, send } = sender()
   const form = await open()
   form.title = '甲'
@@ -198,7 +198,7 @@ test('what may be out goes by its name when it is published again as it was', as
   expect(seen[1]).toEqual(seen[0])
 })
 
-test('it is the same although an update of the app has added a field since', async () => {
+test("a field added by an update of the app doesn't change the version id", async () => {
   const { seen, send } = sender()
   const form = mount(Form).vm
   const earlier = mount({ extends: Form, methods: { localDraftFields: () => ['title'] } })
@@ -212,7 +212,7 @@ test('it is the same although an update of the app has added a field since', asy
   expect(seen[1]).toEqual(seen[0])
 })
 
-test('it is the same although its pictures got their names while it was sent', async () => {
+test("pictures that get their keys during the upload don't change the version id", async () => {
   const { seen, send } = sender()
   const form = await open()
   form.images = [{ path: 'a.jpg' }]
@@ -225,20 +225,23 @@ test('it is the same although its pictures got their names while it was sent', a
 })
 
 test.each([
-  { rule: 'was public before', isOut: true, isPublished: false },
-  { rule: 'was published from here', isOut: false, isPublished: true },
-])('a form that goes on tells that its user knows: its entry $rule', async ({ isOut, isPublished }) => {
-  onServer.isOut = isOut
-  const form = await open('7')
-  form.title = '改过'
-  await form.sendDraft(isPublished, async () => form.formSaved(7))
-  const { seen, send } = sender()
-  form.title = '又改过'
-  await expect(form.sendDraft(false, send)).rejects.toThrow()
-  expect(seen).toMatchObject([{ knows: 1 }])
-})
+  { reason: 'was public before', isOut: true, isPublished: false },
+  { reason: 'was published by this form', isOut: false, isPublished: true },
+])(
+  'the next save tells that the user knows the entry as public: it $reason',
+  async ({ isOut, isPublished }) => {
+    onServer.isOut = isOut
+    const form = await open('7')
+    form.title = '改过'
+    await form.sendDraft(isPublished, async () => form.formSaved(7))
+    const { seen, send } = sender()
+    form.title = '又改过'
+    await expect(form.sendDraft(false, send)).rejects.toThrow()
+    expect(seen).toMatchObject([{ knows: 1 }])
+  },
+)
 
-test('what is on its way is no draft, until it has failed', async () => {
+test('a form that is being sent is no draft, unless sending fails', async () => {
   const first = await open()
   first.title = '展会见闻'
   let fail = () => {}
@@ -258,7 +261,7 @@ test('what is on its way is no draft, until it has failed', async () => {
   expect(written.title).toBe('另一篇')
 })
 
-test('whoever closes a form reads that it is still on its way, unless it has arrived', async () => {
+test('closing a form tells that it is still being sent, unless it has arrived', async () => {
   const form = await open('7')
   const { onUnload } = form.$options as { onUnload?: () => void }
   const close = (): void => onUnload!.call(form)
@@ -277,30 +280,33 @@ test('whoever closes a form reads that it is still on its way, unless it has arr
 })
 
 test.each([
-  { what: 'what has arrived', isThere: true, left: '甲', offered: '' },
-  { what: 'what was written since', isThere: true, left: '乙', offered: '乙' },
-  { what: 'what has never come', isThere: undefined, left: '甲', offered: '甲' },
-])('without a reply, a new form is offered $what: "$offered"', async ({ isThere, left, offered }) => {
-  const { seen, send } = sender()
-  const form = await open()
-  form.title = '甲'
-  await expect(form.sendDraft(true, send)).rejects.toThrow()
-  form.title = left
-  form.saveLocalDraft()
+  { state: 'has arrived', isThere: true, text: '甲', offered: '' },
+  { state: 'has arrived and was changed since', isThere: true, text: '乙', offered: '乙' },
+  { state: 'never arrived', isThere: undefined, text: '甲', offered: '甲' },
+])(
+  'after a lost reply, a new form offers "$offered" if the save $state',
+  async ({ isThere, text, offered }) => {
+    const { seen, send } = sender()
+    const form = await open()
+    form.title = '甲'
+    await expect(form.sendDraft(true, send)).rejects.toThrow()
+    form.title = text
+    form.saveLocalDraft()
 
-  const asked = fakeServer(() => ok({ [seen[0]!.clientId]: isThere }))
-  expect(await open()).toMatchObject({ title: offered, loading: false })
-  expect(asked[0]).toMatchObject({ query: { names: seen[0]!.clientId } })
-  expect(drafts()).toHaveLength(offered ? 1 : 0)
-  if (isThere) expect(await shownToast()).toBe('上次提交的内容已发出')
-})
+    const asked = fakeServer(() => ok({ [seen[0]!.clientId]: isThere }))
+    expect(await open()).toMatchObject({ title: offered, loading: false })
+    expect(asked[0]).toMatchObject({ query: { names: seen[0]!.clientId } })
+    expect(drafts()).toHaveLength(offered ? 1 : 0)
+    if (isThere) expect(await shownToast()).toBe('上次提交的内容已发出')
+  },
+)
 
 test.each([
-  { answer: 'that it is out', isThere: true, isAnother: true },
-  { answer: 'that it is not', isThere: undefined, isAnother: false },
-  { answer: 'nothing', isThere: null, isAnother: true },
+  { answer: 'that it arrived', isThere: true, isNewEntry: true },
+  { answer: 'that it never arrived', isThere: undefined, isNewEntry: false },
+  { answer: 'nothing', isThere: null, isNewEntry: true },
 ])(
-  'other words over what was to be published are another entry when the server says $answer: $isAnother',
+  'a text changed after an unconfirmed publication is a new entry when the server says $answer: $isNewEntry',
   async (row) => {
     const { seen, send } = sender()
     const form = await open()
@@ -311,11 +317,11 @@ test.each([
     fakeServer(() => (row.isThere === null ? 'no reply' : ok({ [seen[0]!.clientId]: row.isThere })))
     const next = await open()
     await expect(next.sendDraft(true, send)).rejects.toThrow()
-    expect(seen[1]!.over).toBe(row.isAnother ? '' : seen[0]!.clientId)
+    expect(seen[1]!.over).toBe(row.isNewEntry ? '' : seen[0]!.clientId)
   },
 )
 
-test('words over a deleted entry are offered, though what was left last had arrived before its entry was deleted', async () => {
+test('the draft of a deleted entry is offered, even if a newer draft had arrived before its own entry was deleted', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1 })
   onServer.version = 'a'
   const form = await open('7')
@@ -334,7 +340,7 @@ test('words over a deleted entry are offered, though what was left last had arri
   await vi.waitFor(() => expect(next.title).toBe('甲'))
 })
 
-test('once it has arrived, nothing of it is offered', async () => {
+test("a form that arrives while another one is open isn't offered there", async () => {
   const first = await open()
   first.title = '展会见闻'
   const sending = first.sendDraft(true, async () => first.formSaved(7))
@@ -346,9 +352,9 @@ test('once it has arrived, nothing of it is offered', async () => {
 })
 
 test.each([
-  { answer: 'misses something that it had', code: 404, times: 2 },
-  { answer: 'refuses the form otherwise', code: 409, times: 1 },
-])('when the server $answer, a picture goes up $times times', async ({ code, times }) => {
+  { answer: 'misses a file', code: 404, times: 2 },
+  { answer: 'refuses the form for another reason', code: 409, times: 1 },
+])('when the server $answer, two tries upload a picture $times times', async ({ code, times }) => {
   const reply = { code: 0, msg: '', data: { url: 'a.jpg', signedUrl: '' } }
   const upload = vi.spyOn(fileApi, 'uploadImage').mockReset().mockResolvedValue(reply)
   const form = await open()
@@ -364,14 +370,14 @@ test.each([
   { answer: '用这里的', confirmed: true, draftId: 7, over: 'b,a', knows: 1 },
   { answer: '保留两份', confirmed: false, draftId: 0, over: '', knows: 0 },
   {
-    answer: 'back: the next save asks again',
+    answer: 'back, so the next save asks again',
     confirmed: false,
     isDismissed: true,
     draftId: 7,
     over: 'a',
     knows: 0,
   },
-])('words that were left over another version are kept by "$answer"', async (row) => {
+])('a draft of an older version is kept when the conflict dialog is answered by "$answer"', async (row) => {
   const { confirmed, isDismissed, draftId, over, knows } = row
   onServer.version = 'a'
   const form = await open('7')
@@ -392,7 +398,7 @@ test.each([
   expect(seen).toMatchObject([{ over, knows }])
 })
 
-test('whoever has left before the record came is asked nothing, and his words wait', async () => {
+test('a page closed before its record has loaded asks nothing and keeps the draft', async () => {
   onServer.version = 'a'
   const form = await open('7')
   form.title = '改过'
@@ -402,13 +408,13 @@ test('whoever has left before the record came is asked nothing, and his words wa
   const asked = vi.spyOn(dialogs, 'modal').mockClear()
   const next = mount(Form).vm
   const opening = next.openForm('7')
-  next.isLeft = true
+  next.isPageClosed = true
   await opening
   expect(asked).not.toHaveBeenCalled()
   expect(drafts().map((key) => storage.get(key))).toEqual([kept])
 })
 
-test('nobody is asked about words that stand there already', async () => {
+test('no question appears if the entry already has the same content as the draft', async () => {
   onServer.version = 'a'
   const form = await open('7')
   form.title = '改过'
@@ -419,7 +425,7 @@ test('nobody is asked about words that stand there already', async () => {
   expect(asked).not.toHaveBeenCalled()
 })
 
-test('whoever goes back from the question which words stay has sent nothing', async () => {
+test('dismissing the conflict dialog sends nothing', async () => {
   const form = await open('7')
   form.title = '改过'
   const reply = { code: 409, msg: '', field: 'version', data: { version: 'b', isOut: true } }
@@ -430,7 +436,7 @@ test('whoever goes back from the question which words stay has sent nothing', as
   expect(form).toMatchObject({ title: '改过', draftId: 7 })
 })
 
-test('words that replace a locked entry wait over it, though their form had never heard of the entry', async () => {
+test('a new form whose entry turns out to be locked leaves its draft with that entry', async () => {
   const form = await open()
   form.title = '甲'
   const changed = { code: 409, msg: '', field: 'version', data: { version: 'b', isOut: true, id: 7 } }
@@ -444,7 +450,7 @@ test('words that replace a locked entry wait over it, though their form had neve
 })
 
 test.each([false, true])(
-  'a change whose reply was lost has arrived; the entry is locked: %s',
+  'a change that arrived without a reply leaves no draft; the entry is locked: %s',
   async (isLocked) => {
     onServer.version = 'a'
     const form = await open('7')
@@ -457,7 +463,7 @@ test.each([false, true])(
   },
 )
 
-test('what was taken back after a change without a reply comes back so', async () => {
+test('a change undone after a lost reply is restored as undone', async () => {
   const form = await open('7')
   const { seen, send } = sender()
   form.title = '改过'
@@ -468,7 +474,7 @@ test('what was taken back after a change without a reply comes back so', async (
   expect((await open('7')).title).toBe('旧帖')
 })
 
-test('what can only be looked at is shown as it is, and the words that were left over it wait', async () => {
+test('a locked entry is shown as stored, and its draft is restored once it is unlocked', async () => {
   const form = await open('7')
   form.title = '改过'
   form.saveLocalDraft()
@@ -480,7 +486,7 @@ test('what can only be looked at is shown as it is, and the words that were left
   expect((await open('7')).title).toBe('改过')
 })
 
-test('a locked entry that its user has seen is not taken back by the words that a new form has left', async () => {
+test('once its user has seen a locked entry, the draft of a new form belongs to that entry', async () => {
   const form = await open()
   const { seen, send } = sender()
   form.title = '甲'
@@ -500,14 +506,14 @@ test('a locked entry that its user has seen is not taken back by the words that 
 })
 
 test.each([
-  { kept: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
-  { kept: 'never sent', marks: { isSent: false }, over: '' },
+  { state: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
+  { state: 'never sent', marks: { isSent: false }, over: '' },
   {
-    kept: 'heard of and sent again',
+    state: 'loaded and sent again',
     marks: { isNew: true, saves: { heard: 'a', sent: ['b', 'c'], knows: true } },
     over: 'a,b,c',
   },
-])('an earlier version kept a form that was $kept', async ({ marks, over }) => {
+])('a draft from an earlier version of the app is restored: $state', async ({ marks, over }) => {
   storage.set(`post_local_draft_post_lord4_${ID}_12`, { title: '甲', keptAt: 1, ...marks })
   const form = await open()
   const { seen, send } = sender()
@@ -516,7 +522,7 @@ test.each([
   expect(seen[0]!.over).toBe(over)
 })
 
-test('a full store costs the draft, not the form', async () => {
+test('a full storage loses the draft, but the form works on', async () => {
   const form = await open()
   form.title = '展会见闻'
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -23,14 +23,14 @@ export interface StoredRecord {
 }
 
 /** What the form brings along. */
-interface StoredForm {
+interface FormPage {
   /** Fills the form with what the server has. */
   loadRecord(id: number): Promise<StoredRecord>
 }
 
-const KEEP_MS = 1000
+const DEBOUNCE_MS = 1000
 /** The server's answer when something that a form names is not there any more. */
-const GONE = 404
+const NOT_FOUND = 404
 
 /**
  * A form for something new, or for what the server has. The page calls `openForm` when it loads, and names its own
@@ -52,7 +52,7 @@ export const localDraftMixin = (key: string) =>
         isNew: true,
         saves: noVersions() as SaveVersions,
         /** It was closed, and what it has sent before may be out, for all that its user knows. */
-        isReopened: false,
+        mayHaveArrived: false,
         isSending: false,
         loading: false,
         loadFailed: false,
@@ -65,7 +65,7 @@ export const localDraftMixin = (key: string) =>
         /** What an earlier visit has sent is still on its way. */
         isEarlierSending: false,
         /** The page is gone; what it sends goes on. */
-        isLeft: false,
+        isPageClosed: false,
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -74,7 +74,7 @@ export const localDraftMixin = (key: string) =>
       // A phone may end the app without a word.
       this.$watch(this.currentForm, () => {
         clearTimeout(this.draftTimer)
-        this.draftTimer = setTimeout(this.saveLocalDraft, KEEP_MS)
+        this.draftTimer = setTimeout(this.saveLocalDraft, DEBOUNCE_MS)
       })
     },
 
@@ -84,7 +84,7 @@ export const localDraftMixin = (key: string) =>
 
     onUnload() {
       this.saveLocalDraft()
-      this.isLeft = true
+      this.isPageClosed = true
       if (this.draftStore.isSending(this.localDraftId)) dialogs.toast('正在后台提交')
     },
 
@@ -103,8 +103,8 @@ export const localDraftMixin = (key: string) =>
         this.openedId = this.draftId = parseInt(id ?? '') || 0
         if (this.openedId) return this.loadStored()
 
-        const isTaken = await this.offerDraft(skip, this.draftStore.newFormIds())
-        if (!isTaken) void this.offerOrphanedDrafts(skip)
+        const isFilled = await this.offerDraft(skip, this.draftStore.newFormIds())
+        if (!isFilled) void this.offerOrphanedDrafts(skip)
         void this.offerFailedDrafts(skip)
       },
 
@@ -114,15 +114,15 @@ export const localDraftMixin = (key: string) =>
         this.loadFailed = false
         this.isRestored = false
         try {
-          await this.awaitEarlier(this.draftStore.sending(this.draftId))
-          const shown = this.currentForm()
-          const [shownVersion] = this.saves.names
-          const record = await (this as unknown as StoredForm).loadRecord(this.draftId)
+          await this.awaitSending(this.draftStore.sendingIds(this.draftId))
+          const previousForm = this.currentForm()
+          const [previousVersion] = this.saves.names
+          const record = await (this as unknown as FormPage).loadRecord(this.draftId)
           this.saves = rebaseOn(noVersions(), record.version, record.isOut)
           this.isNew = false
           this.savedForm = this.currentForm()
-          const movedFrom = this.savedForm === shown ? shownVersion : undefined // as when its user takes it offline
-          if (!this.isLeft) await this.offerChanges(record, movedFrom)
+          const equalVersion = this.savedForm === previousForm ? previousVersion : undefined // as when its user takes it offline
+          if (!this.isPageClosed) await this.restoreChanges(record, equalVersion)
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -143,39 +143,39 @@ export const localDraftMixin = (key: string) =>
         this.isSending = true
         this.saveLocalDraft() // with its names: the app may end before the reply
         const id = this.localDraftId
-        const sending = send(versionFields(this.saves))
-        this.draftStore.markSending(id, sending)
+        const request = send(versionFields(this.saves))
+        this.draftStore.markSending(id, request)
         try {
-          return await sending
+          return await request
         } catch (error) {
-          if ((error as Partial<ApiError>).code === GONE) this.forgetSent()
+          if ((error as Partial<ApiError>).code === NOT_FOUND) this.forgetSent()
           this.saveLocalDraft()
           if (!(await this.resolveConflict(error))) throw error
         } finally {
           this.isSending = false
           this.draftStore.markSent(id)
-          if (this.isLeft) void this.draftStore.lock('')
+          if (this.isPageClosed) void this.draftStore.lock('')
         }
         return this.sendDraft(isPublished, send)
       },
 
       /** What was to be published before the form was closed may be out: other words are another entry. */
       assignVersion(isPublished: boolean): void {
-        const words = this.formHash(this.currentFields())
+        const hash = this.formHash(this.currentFields())
         const { last } = this.saves
-        if (this.isReopened && last?.isPublished && last.words !== words) this.detachFromEntry()
-        this.isReopened = false
-        this.saves = withNextVersion(this.saves, words, isPublished)
+        if (this.mayHaveArrived && last?.isPublished && last.words !== hash) this.detachFromEntry()
+        this.mayHaveArrived = false
+        this.saves = withNextVersion(this.saves, hash, isPublished)
       },
 
       /** Asks where the server has something else by now. False: the form stays as it is, unsent. */
       async resolveConflict(error: unknown): Promise<boolean> {
         const { code, field, data } = (error as Partial<ApiError>).data ?? {}
-        if (field !== 'version' || this.isLeft) return false
+        if (field !== 'version' || this.isPageClosed) return false
 
         this.draftId ||= data?.id ?? 0 // the reply that named the entry may have been lost
         dialogs.toast('') // the question says more
-        const choice = await (code === GONE ? askToSaveAsNew() : askToOverwrite())
+        const choice = await (code === NOT_FOUND ? askToSaveAsNew() : askToOverwrite())
         if (!choice) return false
         if (choice === 'overwrite') this.saves = rebaseOn(this.saves, data.version, data.isOut)
         else this.detachFromEntry()
@@ -190,12 +190,12 @@ export const localDraftMixin = (key: string) =>
       /** What stands in the form becomes another entry. */
       detachFromEntry(): void {
         this.draftStore.remove(this.localDraftId)
-        this.beginAnew()
+        this.resetIds()
         this.savedForm = this.emptyForm
         this.saveLocalDraft()
       },
 
-      beginAnew(): void {
+      resetIds(): void {
         this.openedId = this.draftId = 0
         this.localDraftId = randomId()
         this.isNew = true
@@ -204,11 +204,11 @@ export const localDraftMixin = (key: string) =>
 
       /** The server has the form as it stands. Until it is out, what was begun as new is offered as such. */
       formSaved(id: number): void {
-        if (this.isLeft) dialogs.toast('提交成功')
+        if (this.isPageClosed) dialogs.toast('提交成功')
         this.draftStore.markSent(this.localDraftId)
         this.draftStore.remove(this.localDraftId)
         const { last, knows } = this.saves
-        if (!id) this.beginAnew()
+        if (!id) this.resetIds()
         else {
           this.draftId = id
           this.saves = rebaseOn(noVersions(), last?.name, knows || last?.isPublished)
@@ -220,7 +220,7 @@ export const localDraftMixin = (key: string) =>
       /** The page, with its fields empty again, takes something new. */
       beginNewForm(): void {
         this.draftStore.remove(this.localDraftId)
-        this.beginAnew()
+        this.resetIds()
         this.savedForm = this.emptyForm = this.currentForm()
       },
 
@@ -252,7 +252,7 @@ export const localDraftMixin = (key: string) =>
         // What was sent without a reply may stand there in place of what was saved.
         const isAsSaved = this.currentForm() === this.savedForm && !saves.last
         if (isAsSaved || this.isEmptied()) return this.clearLocalDraft()
-        this.keepForm(this.localDraftId, {
+        this.storeDraft(this.localDraftId, {
           fields: draft,
           begunAt: this.$page?.fullPath,
           isNew,
@@ -261,7 +261,7 @@ export const localDraftMixin = (key: string) =>
         })
       },
 
-      keepForm(id: string, { fields, ...marks }: StoredDraft): void {
+      storeDraft(id: string, { fields, ...marks }: StoredDraft): void {
         try {
           this.draftStore.save(id, fields, marks)
         } catch (error) {
@@ -273,7 +273,7 @@ export const localDraftMixin = (key: string) =>
         if (!this.isRestored || !this.draftStore.has(this.localDraftId)) return
 
         this.draftStore.remove(this.localDraftId)
-        if (this.isEmptied() && !this.isSending) this.beginAnew()
+        if (this.isEmptied() && !this.isSending) this.resetIds()
       },
 
       /** Everything was taken out again: what is written from now on is another form. */
@@ -288,44 +288,44 @@ export const localDraftMixin = (key: string) =>
       async offerDraft(skip: string[], ids: string[]): Promise<boolean> {
         this.isRestored = true
         this.loading = ids.length > 0
-        const arrived = await this.draftStore.findStoredSaves(ids)
-        let isTaken = false
+        const storedSaves = await this.draftStore.findStoredSaves(ids)
+        let isFilled = false
         for (const id of ids)
-          isTaken ||= (await this.draftStore.tryLock(id)) && this.restoreDraft(id, skip, arrived)
+          isFilled ||= (await this.draftStore.tryLock(id)) && this.restoreDraft(id, skip, storedSaves)
         this.loading = false
-        const open = ids.find((id) => this.draftStore.has(id))
-        if (open && !isTaken) void this.awaitClosed(open, skip)
-        return isTaken
+        const lockedId = ids.find((id) => this.draftStore.has(id))
+        if (lockedId && !isFilled) void this.offerWhenUnlocked(lockedId, skip)
+        return isFilled
       },
 
       /** A draft that is open in another window is offered when that closes, if there is room. */
-      async awaitClosed(id: string, skip: string[]): Promise<void> {
-        const isOurs = await this.draftStore.lock(id)
-        if (isOurs && this.isUntouched(skip)) await this.offerDraft(skip, [id])
+      async offerWhenUnlocked(id: string, skip: string[]): Promise<void> {
+        const hasLock = await this.draftStore.lock(id)
+        if (hasLock && this.isUntouched(skip)) await this.offerDraft(skip, [id])
       },
 
       /** What was written over an entry that is gone can be found here alone. */
       async offerOrphanedDrafts(skip: string[]): Promise<void> {
         const ids = this.draftStore.unsentIds()
-        const arrived = await this.draftStore.findStoredSaves(ids)
-        const isLost = (id: string): boolean =>
-          this.draftStore.read(id).saves.names.some((name) => arrived?.[name] === false)
-        for (const id of ids.filter(isLost))
+        const storedSaves = await this.draftStore.findStoredSaves(ids)
+        const isOrphaned = (id: string): boolean =>
+          this.draftStore.read(id).saves.names.some((name) => storedSaves?.[name] === false)
+        for (const id of ids.filter(isOrphaned))
           if (this.isUntouched(skip) && (await this.draftStore.tryLock(id)))
-            this.restoreDraft(id, skip, arrived)
+            this.restoreDraft(id, skip, storedSaves)
       },
 
-      restoreDraft(id: string, skip: string[], arrived: StoredSaves): boolean {
-        const kept = this.readKept(id)
-        const { last } = kept.saves
-        const hasArrived = Boolean(last && arrived && last.name in arrived)
+      restoreDraft(id: string, skip: string[], storedSaves: StoredSaves): boolean {
+        const draft = this.readLocalDraft(id)
+        const { last } = draft.saves
+        const hasArrived = Boolean(last && storedSaves && last.name in storedSaves)
         if (hasArrived) dialogs.toast(last!.isPublished ? '上次提交的内容已发出' : '上次的内容已存为草稿')
-        if (hasArrived && this.isUnchangedSinceSent(kept)) {
+        if (hasArrived && this.isUnchangedSinceSent(draft)) {
           this.draftStore.remove(id)
           return false
         }
-        this.isReopened = hasArrived || !arrived
-        this.fillFromDraft(id, kept, skip)
+        this.mayHaveArrived = hasArrived || !storedSaves
+        this.fillFromDraft(id, draft, skip)
         return true
       },
 
@@ -333,13 +333,13 @@ export const localDraftMixin = (key: string) =>
        * Reads a kept form. If an update of the app has added fields since, they get the values that the open form has, and
        * the form still counts as what was sent last.
        */
-      readKept(id: string): StoredDraft {
-        const kept = this.draftStore.read(id)
+      readLocalDraft(id: string): StoredDraft {
+        const draft = this.draftStore.read(id)
         const [empty, current] = [this.emptyForm, this.currentForm()].map((text) => JSON.parse(text))
-        const fields = withDeepDefaults(kept.fields, empty, current) as LocalDraft
-        const { last } = kept.saves
-        if (last && this.isUnchangedSinceSent(kept)) last.words = this.formHash(fields)
-        return { ...kept, fields }
+        const fields = withDeepDefaults(draft.fields, empty, current) as LocalDraft
+        const { last } = draft.saves
+        if (last && this.isUnchangedSinceSent(draft)) last.words = this.formHash(fields)
+        return { ...draft, fields }
       },
 
       /** Nothing was written since. */
@@ -352,31 +352,32 @@ export const localDraftMixin = (key: string) =>
        * that have arrived are dropped, also where the record is locked and the others have to wait. `movedFrom` is the version
        * that the form has shown until now, if the record still says the same.
        */
-      async offerChanges(
-        { version: name = '', isOut, isLocked = false }: StoredRecord,
-        movedFrom = name,
+      async restoreChanges(
+        { version = '', isOut, isLocked = false }: StoredRecord,
+        equalVersion = version,
       ): Promise<void> {
-        for (const id of this.draftStore.idsOver(this.draftId, name)) {
+        for (const id of this.draftStore.idsOfEntry(this.draftId, version)) {
           if (!(await this.draftStore.tryLock(id))) continue
 
-          const kept = this.readKept(id)
-          if (kept.saves.last?.name === name && this.isUnchangedSinceSent(kept)) {
+          const draft = this.readLocalDraft(id)
+          if (draft.saves.last?.name === version && this.isUnchangedSinceSent(draft)) {
             this.draftStore.remove(id)
             continue
           }
           if (isLocked) {
             // The user sees that it is public: a draft of these words must not take it back.
-            this.keepForm(id, { ...kept, entryId: this.draftId, saves: { ...kept.saves, knows: true } })
+            this.storeDraft(id, { ...draft, entryId: this.draftId, saves: { ...draft.saves, knows: true } })
             continue
           }
 
-          const { names } = kept.saves
+          const { names } = draft.saves
           this.loading = false // whoever is asked sees what is there
-          const isKnown = !name || !names.length || names.includes(name) || names.includes(movedFrom)
-          const isSame = this.formHash(kept.fields) === this.formHash(this.currentFields())
-          const choice = isKnown || isSame ? 'overwrite' : await askToOverwrite()
-          const saves = choice ? rebaseOn(kept.saves, name, isOut) : kept.saves // who hasn't chosen is asked again
-          this.fillFromDraft(id, { ...kept, entryId: this.draftId, saves })
+          const isBasedOnCurrent =
+            !version || !names.length || names.includes(version) || names.includes(equalVersion)
+          const isSame = this.formHash(draft.fields) === this.formHash(this.currentFields())
+          const choice = isBasedOnCurrent || isSame ? 'overwrite' : await askToOverwrite()
+          const saves = choice ? rebaseOn(draft.saves, version, isOut) : draft.saves // who hasn't chosen is asked again
+          this.fillFromDraft(id, { ...draft, entryId: this.draftId, saves })
           if (choice === 'saveAsNew') this.detachFromEntry()
           break
         }
@@ -393,9 +394,10 @@ export const localDraftMixin = (key: string) =>
         Object.assign(this, { localDraftId: id, isNew, draftId: entryId, saves })
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
         const page = this as unknown as LocalDraft
-        const there = withoutLostFiles(fields)
-        if (JSON.stringify(there) !== JSON.stringify(fields)) dialogs.toast('有图片已被系统清理，请重新添加')
-        for (const [name, value] of Object.entries(there))
+        const restored = withoutLostFiles(fields)
+        if (JSON.stringify(restored) !== JSON.stringify(fields))
+          dialogs.toast('有图片已被系统清理，请重新添加')
+        for (const [name, value] of Object.entries(restored))
           if (!skipped.includes(name))
             page[name] = isRecord(value) && isRecord(page[name]) ? { ...page[name], ...value } : value
         if (skipped.length) this.detachFromEntry() // with other pictures it is another
@@ -403,13 +405,13 @@ export const localDraftMixin = (key: string) =>
 
       /** What an earlier form sends may fail while this one is open: then it is offered here, if there is room. */
       async offerFailedDrafts(skip: string[]): Promise<void> {
-        const sending = this.draftStore.sending()
-        await this.awaitEarlier(sending)
+        const sending = this.draftStore.sendingIds()
+        await this.awaitSending(sending)
         const failed = sending.filter((id) => this.draftStore.has(id))
         if (failed.length && this.isUntouched(skip)) await this.offerDraft(skip, failed)
       },
 
-      async awaitEarlier(ids: string[]): Promise<void> {
+      async awaitSending(ids: string[]): Promise<void> {
         this.isEarlierSending = ids.length > 0
         await this.draftStore.waitUntilSent(ids)
         this.isEarlierSending = false
@@ -417,9 +419,9 @@ export const localDraftMixin = (key: string) =>
 
       /** `skip` names the fields that the page has filled itself. */
       isUntouched(skip: string[]): boolean {
-        const typed = (form: string): string =>
+        const enteredFields = (form: string): string =>
           JSON.stringify(Object.entries(JSON.parse(form)).filter(([name]) => !skip.includes(name)))
-        return typed(this.currentForm()) === typed(this.savedForm)
+        return enteredFields(this.currentForm()) === enteredFields(this.savedForm)
       },
 
       currentFields(): LocalDraft {

@@ -32,10 +32,10 @@ export const draftKeyOf = (key: string, id: number | string, owner: string): str
 
 /** The ids under which these drafts are kept. Earlier versions took that of the entry, where there was one. */
 export function idsIn(draftKeys: string[], key: string, owner: string): string[] {
-  const [start = '', end = ''] = draftKeyOf(key, '|', owner).split('|')
+  const [prefix = '', suffix = ''] = draftKeyOf(key, '|', owner).split('|')
   return draftKeys
-    .filter((draftKey) => draftKey.startsWith(start) && draftKey.endsWith(end))
-    .map((draftKey) => draftKey.slice(start.length, draftKey.length - end.length))
+    .filter((draftKey) => draftKey.startsWith(prefix) && draftKey.endsWith(suffix))
+    .map((draftKey) => draftKey.slice(prefix.length, draftKey.length - suffix.length))
     .filter((id) => CLIENT_ID.test(id) || ENTRY_ID.test(id))
 }
 
@@ -82,8 +82,8 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 export function withoutLostFiles(value: unknown): any {
   if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(withoutLostFiles)
   if (!isRecord(value) || 'path' in value) return value
-  const there = Object.entries(value).filter(([, item]) => !isLost(item))
-  return Object.fromEntries(there.map(([name, item]) => [name, withoutLostFiles(item)]))
+  const existing = Object.entries(value).filter(([, item]) => !isLost(item))
+  return Object.fromEntries(existing.map(([name, item]) => [name, withoutLostFiles(item)]))
 }
 
 /** A picked file that was not uploaded and is gone from the device. */

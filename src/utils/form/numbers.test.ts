@@ -18,12 +18,12 @@ test.each([
   ['１２。5', '12.5'],
   ['１２，８', '12,8'],
   ['面议', ''],
-])('of "%s" stays the number "%s"', (typed, number) => {
+])('"%s" is cleaned to "%s"', (typed, number) => {
   expect(cleanYuan(typed)).toBe(number)
   expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
-test('a price above the limit becomes the limit, and the user reads why', () => {
+test('a price above the limit is replaced by the limit, with a toast', () => {
   expect(cleanYuan('2000000')).toBe('1000000')
   expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('最多可填100万')
 })
@@ -34,6 +34,6 @@ test.each([
   ['1.5', false],
   ['0', false],
   ['', false],
-])('whether "%s" can be how many there are: %s', (typed, can) => {
-  expect(isCount(typed)).toBe(can)
+])('"%s" is a valid count: %s', (typed, isValid) => {
+  expect(isCount(typed)).toBe(isValid)
 })

@@ -1,22 +1,24 @@
 import * as dialogs from '@/platform/dialogs'
 
-const MAX = 1_000_000
+const MAX_VALUE = 1_000_000
 
 /**
  * A number as it is typed, with two places behind the point at most. A comma parts thousands as soon as three digits
  * stand behind it. Until then it stays, and counts as a point: some keyboards have one in place of the point.
  */
 export function cleanYuan(text: string, tip = '最多可填100万'): string {
-  const signs = text
+  const characters = text
     .normalize('NFKC')
     .replace(/。/g, '.')
     .replace(/[^\d.,]/g, '')
-  const [, whole, point, rest] = /^(\d*)([.,]?)(.*)/.exec(signs.replace(/(?<!^0),(?=\d{3})/g, ''))!
-  const number = point ? (whole || 0) + point + rest.replace(/\D/g, '').slice(0, 2) : whole
-  if (Number(withPoint(number)) <= MAX) return number
+  const [, whole, separator, decimals] = /^(\d*)([.,]?)(.*)/.exec(
+    characters.replace(/(?<!^0),(?=\d{3})/g, ''),
+  )!
+  const number = separator ? (whole || 0) + separator + decimals.replace(/\D/g, '').slice(0, 2) : whole
+  if (Number(withPoint(number)) <= MAX_VALUE) return number
 
   dialogs.toast(tip)
-  return String(MAX)
+  return String(MAX_VALUE)
 }
 
 /** What a number counts that is still being typed. Whoever stops behind a point has typed a whole one. */

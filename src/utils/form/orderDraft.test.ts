@@ -16,9 +16,9 @@ vi.mock('@/platform/dialogs')
 const [hasArrived, show] = [vi.fn(async (_clientId: string) => false), vi.fn()]
 
 const Form = defineComponent({
-  data: () => ({ people: [{ card: '' }], kept: undefined as OrderDraft | undefined }),
+  data: () => ({ people: [{ card: '' }], draft: undefined as OrderDraft | undefined }),
   created() {
-    this.kept = keepOrderDraft(this, {
+    this.draft = keepOrderDraft(this, {
       name: 'product_1',
       fields: { people: [{ card: '' }] },
       hasArrived,
@@ -32,7 +32,7 @@ const Form = defineComponent({
 async function open() {
   const { vm } = mount(Form)
   await flushPromises()
-  const names: string[] = []
+  const clientIds: string[] = []
   return {
     card: () => vm.people[0].card,
     async type(card: string) {
@@ -41,14 +41,14 @@ async function open() {
     },
     /** Under which name it goes out. */
     async send(clientId: string, isLost = false) {
-      const reply = async (name: string) => (names.push(name), isLost ? Promise.reject(new Error()) : 'done')
-      await vm.kept!.send(clientId, reply).catch(() => {})
-      return names.at(-1)
+      const reply = async (id: string) => (clientIds.push(id), isLost ? Promise.reject(new Error()) : 'done')
+      await vm.draft!.send(clientId, reply).catch(() => {})
+      return clientIds.at(-1)
     },
   }
 }
 
-const keptKeys = () => storage.keys().filter((key) => key.startsWith('typed_order_'))
+const draftKeys = () => storage.keys().filter((key) => key.startsWith('typed_order_'))
 
 beforeEach(() => {
   localStorage.clear()
@@ -58,20 +58,20 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('what was typed outlives the app until it has arrived, or was taken out again', async () => {
+test('a draft survives a restart until the order arrives or the form is emptied', async () => {
   await (await open()).type('E1')
   const again = await open()
   expect(again.card()).toBe('E1')
   await again.type('')
-  expect(keptKeys()).toEqual([])
+  expect(draftKeys()).toEqual([])
 
   await again.type('E2')
   await again.send('a')
-  expect(keptKeys()).toEqual([])
+  expect(draftKeys()).toEqual([])
   expect((await open()).card()).toBe('')
 })
 
-test('a form whose reply was lost keeps its name, whatever is changed; the next one has another', async () => {
+test('after a lost reply, a changed form is still sent with the same clientId; the next order gets its own', async () => {
   const first = await open()
   await first.type('E1')
   expect(await first.send('a', true)).toBe('a')
@@ -83,33 +83,36 @@ test('a form whose reply was lost keeps its name, whatever is changed; the next 
   expect([await again.send('b'), await again.send('c')]).toEqual(['a', 'c'])
 })
 
-test('nobody reads of a failure when it has arrived', async () => {
+test('a lost reply is retried without an error message', async () => {
   privacy.markAgreed()
   const replies = ['no reply' as const, ok()]
   fakeServer(() => replies.shift()!)
   hasArrived.mockResolvedValue(true)
-  await mount(Form).vm.kept!.send('a', (clientId) => http.post('/order', { clientId }))
+  await mount(Form).vm.draft!.send('a', (clientId) => http.post('/order', { clientId }))
   expect(replies).toEqual([])
   expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
 test.each([
-  { choice: 'looks at it', confirmed: true, card: '', shown: 1, name: 'b' },
-  { choice: 'wants another', confirmed: false, card: 'E1', shown: 0, name: 'b' },
-  { choice: 'goes back from the question', isDismissed: true, card: 'E1', shown: 0, name: 'a' },
-])('who comes back after it has arrived $choice', async ({ card, shown, name, ...answer }) => {
-  const first = await open()
-  await first.type('E1')
-  await first.send('a', true)
-  hasArrived.mockResolvedValue(true)
-  vi.mocked(dialogs.modal).mockResolvedValue({ confirmed: false, text: '', ...answer })
+  { choice: 'views it', confirmed: true, card: '', shown: 1, clientId: 'b' },
+  { choice: 'fills in another one', confirmed: false, card: 'E1', shown: 0, clientId: 'b' },
+  { choice: 'dismisses the question', isDismissed: true, card: 'E1', shown: 0, clientId: 'a' },
+])(
+  'a user who returns after a lost reply is asked about the order and $choice',
+  async ({ card, shown, clientId, ...answer }) => {
+    const first = await open()
+    await first.type('E1')
+    await first.send('a', true)
+    hasArrived.mockResolvedValue(true)
+    vi.mocked(dialogs.modal).mockResolvedValue({ confirmed: false, text: '', ...answer })
 
-  const again = await open()
-  expect([again.card(), show.mock.calls.length]).toEqual([card, shown])
-  expect(await again.send('b')).toBe(name)
-})
+    const again = await open()
+    expect([again.card(), show.mock.calls.length]).toEqual([card, shown])
+    expect(await again.send('b')).toBe(clientId)
+  },
+)
 
-test('nobody else finds it on the phone, no guest leaves any, and after a day it is gone', async () => {
+test('a draft belongs to its user and expires after a day; guests leave none', async () => {
   const form = await open()
   await form.type('E1')
   setUserInfo({ userId: 2 })
@@ -118,10 +121,10 @@ test('nobody else finds it on the phone, no guest leaves any, and after a day it
   setUserInfo({ userId: 1 })
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS })
   expect((await open()).card()).toBe('')
-  expect(keptKeys()).toEqual([])
+  expect(draftKeys()).toEqual([])
 
   await form.type('E2')
   auth.clearLocalAuth()
   await form.type('E3')
-  expect(keptKeys()).toEqual([])
+  expect(draftKeys()).toEqual([])
 })

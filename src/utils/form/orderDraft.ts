@@ -7,7 +7,7 @@ import { isInFront } from '@/utils/page/isInFront'
 import { withFallback } from '@/utils/withTimeout'
 import { withDeepDefaults } from './deepDefaults'
 
-type Owner = Pick<ComponentPublicInstance, '$page' | '$watch'>
+type FormPage = Pick<ComponentPublicInstance, '$page' | '$watch'>
 
 interface Options {
   /** Names what is ordered: "product_12" */
@@ -23,7 +23,7 @@ interface Options {
 }
 
 /** What the phone keeps of such a form. */
-interface Kept {
+interface StoredOrderDraft {
   typed: Record<string, unknown>
   /** The name under which it was sent; "" when it was not, or when the reply has come. */
   sentAs: string
@@ -39,35 +39,35 @@ export interface OrderDraft {
  * For an order, a booking or a sign-up: what is typed into it outlives the app for a day, until it has arrived. Call it
  * once the form stands as it begins. Where an earlier one has arrived without a reply, the user is told, and chooses.
  */
-export function keepOrderDraft(owner: Owner, options: Options): OrderDraft {
+export function keepOrderDraft(page: FormPage, options: Options): OrderDraft {
   const { name, fields, hasArrived, show, isSingle } = options
-  const form = owner as unknown as Record<string, unknown>
-  const typed = (): string =>
+  const form = page as unknown as Record<string, unknown>
+  const currentForm = (): string =>
     JSON.stringify(Object.fromEntries(Object.keys(fields).map((field) => [field, form[field]])))
   const storageKey = (): string => `${ORDER_DRAFT_PREFIX}${name}_${localDataOwner()}`
 
   removeExpiredOrderDrafts()
-  const begun = typed()
-  const left = localDataOwner() ? storage.get<Kept>(storageKey()) : null
-  let sentAs = left?.sentAs ?? ''
-  if (left) Object.assign(form, withDeepDefaults(left.typed, fields))
-  owner.$watch(typed, keep)
-  if (sentAs) void tellOfArrival(sentAs)
+  const initialForm = currentForm()
+  const stored = localDataOwner() ? storage.get<StoredOrderDraft>(storageKey()) : null
+  let sentAs = stored?.sentAs ?? ''
+  if (stored) Object.assign(form, withDeepDefaults(stored.typed, fields))
+  page.$watch(currentForm, saveDraft)
+  if (sentAs) void askIfArrived(sentAs)
 
   /** After a logout nothing is written back. */
-  function keep(): void {
-    if (!sentAs && typed() === begun) storage.remove(storageKey())
+  function saveDraft(): void {
+    if (!sentAs && currentForm() === initialForm) storage.remove(storageKey())
     else if (localDataOwner())
       storage.setWithFallback(storageKey(), {
-        typed: JSON.parse(typed()),
+        typed: JSON.parse(currentForm()),
         sentAs,
         at: Date.now(),
-      } satisfies Kept)
+      } satisfies StoredOrderDraft)
   }
 
-  async function tellOfArrival(clientId: string): Promise<void> {
-    const isThere = await withFallback(false, hasArrived(clientId)) // without an answer, the server will know the form again
-    if (!isThere || sentAs !== clientId || !isInFront(owner)) return
+  async function askIfArrived(clientId: string): Promise<void> {
+    const isOnServer = await withFallback(false, hasArrived(clientId)) // without an answer, the server will know the form again
+    if (!isOnServer || sentAs !== clientId || !isInFront(page)) return
 
     const { confirmed, isDismissed } = await dialogs.modal({
       title: '上次提交已成功',
@@ -78,15 +78,15 @@ export function keepOrderDraft(owner: Owner, options: Options): OrderDraft {
     })
     if (isDismissed) return // who hasn't chosen orders no second time
     sentAs = ''
-    if (confirmed) Object.assign(form, JSON.parse(begun))
-    keep()
+    if (confirmed) Object.assign(form, JSON.parse(initialForm))
+    saveDraft()
     if (confirmed) show()
   }
 
   return {
     async send(clientId, send) {
       sentAs ||= clientId
-      keep()
+      saveDraft()
       const reply = await send(sentAs)
       sentAs = ''
       storage.remove(storageKey())

@@ -17,11 +17,11 @@ export interface SaveVersions {
 export const noVersions = (): SaveVersions => ({ names: [], knows: false })
 
 /** Only what was sent last, and is the same to the letter, goes by its name again. */
-export function withNextVersion(saves: SaveVersions, words: string, isPublished: boolean): SaveVersions {
+export function withNextVersion(saves: SaveVersions, hash: string, isPublished: boolean): SaveVersions {
   const { last, names } = saves
-  if (last?.words === words && last.isPublished === isPublished) return saves
-  const name = randomId()
-  return { ...saves, names: [...names, name], last: { name, words, isPublished } }
+  if (last?.words === hash && last.isPublished === isPublished) return saves
+  const version = randomId()
+  return { ...saves, names: [...names, version], last: { name: version, words: hash, isPublished } }
 }
 
 /** What goes along with the words. */
@@ -32,7 +32,7 @@ export const versionFields = ({ names, last, knows }: SaveVersions): SaveVersion
 })
 
 /** Its user has seen this save, and goes on from there. What is still on its way comes too late. */
-export const rebaseOn = ({ names }: SaveVersions, name = '', knows = false): SaveVersions => ({
-  names: [name, ...names.filter((other) => other !== name)].filter(Boolean),
+export const rebaseOn = ({ names }: SaveVersions, version = '', knows = false): SaveVersions => ({
+  names: [version, ...names.filter((other) => other !== version)].filter(Boolean),
   knows,
 })

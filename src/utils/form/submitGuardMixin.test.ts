@@ -31,7 +31,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('a second tap is dropped while the first is under way', async () => {
+test('a second tap is dropped while the first action runs', async () => {
   const { vm } = mount(Page)
   const { run, end } = slowAction()
   const first = vm.guardedSubmit(run)
@@ -60,7 +60,7 @@ test('actions under different keys run side by side, under one loading overlay',
   expect(dialogs.hideLoading).toHaveBeenCalledOnce()
 })
 
-test('after the time limit the key is free, and the late end leaves its next owner alone', async () => {
+test("after `maxWait` the key is free, and a late end of the first action doesn't release the next lock", async () => {
   const { vm } = mount(Page)
   const [late, next] = [slowAction(), slowAction()]
   const first = vm.guardedSubmit(late.run, { maxWait: 60000 })
@@ -88,7 +88,7 @@ test.each([
   expect(vm.hasPendingSubmit()).toBe(false)
 })
 
-test('a page that closes takes its overlay along, and only its own', async () => {
+test('a closing page hides its own loading overlay, once', async () => {
   const page = mount(Page)
   const { run, end } = slowAction()
   const running = page.vm.guardedSubmit(run, { loading: '提交中...' })
@@ -107,7 +107,7 @@ describe('a form', () => {
     setUserInfo({ id: 1 })
   })
 
-  test('with a fault is not sent, and shows the first one where it belongs until it is touched', async () => {
+  test('with errors is not sent, and marks the first invalid field until it is touched', async () => {
     const form = mount(Page, { attachTo: document.body })
     const send = vi.fn()
     const rules = firstError([
@@ -126,14 +126,14 @@ describe('a form', () => {
     form.unmount()
   })
 
-  test('that the server refuses shows where, if the server says so', async () => {
+  test('rejected by the server marks the field that the reply names', async () => {
     const form = mount(Page)
     const refusal = { code: 409, msg: '种类已停用', data: null, field: 'kind' }
     await form.vm.sendForm('save', undefined, () => Promise.reject(new ApiError(refusal.msg, refusal)))
     expect(form.get('fieldset').attributes('aria-invalid')).toBe('true')
   })
 
-  test('keeps its id until it has arrived; a tap right after that still meant the one that arrived', async () => {
+  test('repeats its clientId until it has arrived, and ignores a tap right after that', async () => {
     const { vm } = mount(Page)
     const send = vi.fn<(id: string) => Promise<boolean>>()
     const tap = () => vm.sendForm('order', undefined, send)
@@ -148,7 +148,7 @@ describe('a form', () => {
     expect(next).not.toBe(lost)
   })
 
-  test('that closes takes nothing more', async () => {
+  test('that is closing sends nothing more', async () => {
     const { vm } = mount(Page)
     vm.closeFormIn(1500)
     vi.advanceTimersByTime(1000)

@@ -27,9 +27,9 @@ export interface GuardOptions {
 }
 
 /** Nobody sends a second form so soon: such a tap still meant the one that has just arrived. */
-const SECOND_TAP_MS = 500
+const DOUBLE_TAP_MS = 500
 
-const CLOSING = 'form-closing'
+const CLOSING_KEY = 'form-closing'
 
 /** Keeps a write from running twice: a second tap is dropped while the first is under way. */
 export const submitGuardMixin = defineComponent({
@@ -68,8 +68,8 @@ export const submitGuardMixin = defineComponent({
       action: (clientId: string) => Promise<T>,
       options: Omit<GuardOptions, 'key'> = {},
     ): Promise<T | undefined> {
-      const isSecondTap = msSince(this._formSentAt[key] ?? 0) < SECOND_TAP_MS
-      if (isSecondTap || this.isSubmitLocked(CLOSING)) return
+      const isSecondTap = msSince(this._formSentAt[key] ?? 0) < DOUBLE_TAP_MS
+      if (isSecondTap || this.isSubmitLocked(CLOSING_KEY)) return
       if (this.$page) unsubmittedForms.add(this.$page)
       if (!ensureLogin()) return
       if (fieldError) return this.showFieldError(fieldError)
@@ -92,14 +92,14 @@ export const submitGuardMixin = defineComponent({
 
     /** The form has done its work, and takes nothing more. */
     closeForm(): void {
-      this._lockSubmit(CLOSING, {})
+      this._lockSubmit(CLOSING_KEY, {})
     },
 
     /** The same, and its page goes back when the user has read so. */
     closeFormIn(ms: number, backTo?: PageUrl): void {
       this.closeForm()
       this._closeTimer = setTimeout(() => {
-        this.releaseSubmitLock(CLOSING)
+        this.releaseSubmitLock(CLOSING_KEY)
         if (isInFront(this)) void goBackOr(backTo)
       }, ms)
     },
