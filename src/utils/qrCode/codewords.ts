@@ -1,5 +1,5 @@
 /** What a symbol holds in all, data and check codewords; versions 1 to 10. */
-const TOTAL = [26, 44, 70, 100, 134, 172, 196, 242, 292, 346]
+const TOTAL_CODEWORDS = [26, 44, 70, 100, 134, 172, 196, 242, 292, 346]
 
 /** Per version and error-correction level (L, M, Q, H): the blocks, and the check codewords of each. */
 // prettier-ignore
@@ -16,14 +16,14 @@ const BLOCKS = [
   [[4, 18], [5, 26], [8, 24], [8, 28]],
 ]
 
-const PAD = [236, 17]
+const PAD_CODEWORDS = [236, 17]
 
 /** The smallest version that holds the bytes, and its codewords in the order in which they are drawn. */
 export function encodeCodewords(bytes: Uint8Array, level: number): { version: number; codewords: number[] } {
   const version = 1 + BLOCKS.findIndex((_, i) => dataLength(i + 1, level) >= bytes.length + 3)
   if (!version) throw new RangeError(`${bytes.length} bytes are too long for a QR code`)
 
-  const blocks = cutIntoBlocks(dataCodewords(bytes, version, level), version, level)
+  const blocks = splitIntoBlocks(dataCodewords(bytes, version, level), version, level)
   const [, checkLength] = BLOCKS[version - 1][level]
   const checks = blocks.map((block) => checkCodewords(block, checkLength))
   return { version, codewords: [...interleave(blocks), ...interleave(checks)] }
@@ -31,7 +31,7 @@ export function encodeCodewords(bytes: Uint8Array, level: number): { version: nu
 
 function dataLength(version: number, level: number): number {
   const [count, checkLength] = BLOCKS[version - 1][level]
-  return TOTAL[version - 1] - count * checkLength
+  return TOTAL_CODEWORDS[version - 1] - count * checkLength
 }
 
 /** Mode and length stand in front as 12 or 20 bits, so every byte lies across two codewords. */
@@ -41,18 +41,18 @@ function dataCodewords(bytes: Uint8Array, version: number, level: number): numbe
   const text = [...bytes].map((byte) => byte.toString(2).padStart(8, '0')).join('')
   const codewords = `${BYTE_MODE}${length}${text}0000`.match(/.{8}/g)!.map((bits) => parseInt(bits, 2))
 
-  const room = dataLength(version, level) - codewords.length
-  return [...codewords, ...Array.from({ length: room }, (_, i) => PAD[i % 2])]
+  const padLength = dataLength(version, level) - codewords.length
+  return [...codewords, ...Array.from({ length: padLength }, (_, i) => PAD_CODEWORDS[i % 2])]
 }
 
 /** Blocks of equal length; the last ones take one more where the data cannot be shared out evenly. */
-function cutIntoBlocks(data: number[], version: number, level: number): number[][] {
+function splitIntoBlocks(data: number[], version: number, level: number): number[][] {
   const [count] = BLOCKS[version - 1][level]
-  const short = Math.floor(data.length / count)
-  const firstLong = count - (data.length % count)
+  const shortLength = Math.floor(data.length / count)
+  const firstLongBlock = count - (data.length % count)
   return Array.from({ length: count }, (_, i) => {
-    const start = i * short + Math.max(0, i - firstLong)
-    return data.slice(start, start + short + (i < firstLong ? 0 : 1))
+    const start = i * shortLength + Math.max(0, i - firstLongBlock)
+    return data.slice(start, start + shortLength + (i < firstLongBlock ? 0 : 1))
   })
 }
 

@@ -33,11 +33,11 @@ test.each([
   if (version < 10) expect(buildQrMatrix(link(longest + 1), level).size).toBe(21 + 4 * version)
 })
 
-test('Chinese text is read back', () => {
+test('Chinese text and emoji are read back', () => {
   expect(scan(buildQrMatrix('柏舟集 😀'))).toBe('柏舟集 😀')
 })
 
-test('a code is still read with a face over its middle', () => {
+test('a code is still readable with an avatar over its centre', () => {
   const code = buildQrMatrix(link(60))
   const middle = (code.size - 1) / 2
   const covered = code.modules.map((line, row) =>
@@ -48,6 +48,6 @@ test('a code is still read with a face over its middle', () => {
   expect(scan({ ...code, modules: covered })).toBe(link(60))
 })
 
-test('a text that fits no version is refused', () => {
+test('a text too long for any version is rejected', () => {
   expect(() => buildQrMatrix(link(120))).toThrow('too long')
 })

@@ -39,15 +39,15 @@ const LEVEL_BITS = [0b01, 0b00, 0b11, 0b10]
  */
 export function buildQrMatrix(text: string, level = 3): QrMatrix {
   const { version, codewords } = encodeCodewords(new TextEncoder().encode(text), level)
-  const grid = drawFixedPatterns(version)
+  const grid = drawFunctionPatterns(version)
   drawData(grid, codewords)
 
   const candidates = MASKS.map((_, mask) => applyMask(grid, level, mask))
-  const scores = candidates.map(unevenness)
+  const scores = candidates.map(penaltyScore)
   return { modules: candidates[scores.indexOf(Math.min(...scores))], size: grid.size }
 }
 
-function drawFixedPatterns(version: number): Grid {
+function drawFunctionPatterns(version: number): Grid {
   const size = 17 + 4 * version
   const emptySquare = (): boolean[][] => Array.from({ length: size }, () => new Array(size).fill(false))
   const grid: Grid = { modules: emptySquare(), fixed: emptySquare(), size }
@@ -137,14 +137,14 @@ function applyMask({ modules, fixed, size }: Grid, level: number, mask: number):
 }
 
 /** Grows with all that confuses a reader: long runs, blocks, false corners, too much of one colour. */
-function unevenness(modules: boolean[][]): number {
+function penaltyScore(modules: boolean[][]): number {
   const text = (line: boolean[]): string => line.map(Number).join('')
   const rows = modules.map(text)
   const columns = modules.map((_, column) => text(modules.map((line) => line[column])))
   const lines = [...rows, ...columns]
 
   const runs = lines.flatMap((line) => line.match(/0{5,}|1{5,}/g) ?? [])
-  const falseCorners = lines.flatMap((line) => line.match(/1(?=011101)/g) ?? [])
+  const falseFinders = lines.flatMap((line) => line.match(/1(?=011101)/g) ?? [])
   const blocks = modules.slice(1).flatMap((line, above) =>
     line.filter((dark, column) => {
       const others = [line[column - 1], modules[above][column], modules[above][column - 1]]
@@ -155,7 +155,7 @@ function unevenness(modules: boolean[][]): number {
   return (
     runs.reduce((sum, run) => sum + run.length - 2, 0) +
     blocks.length * 3 +
-    falseCorners.length * 40 +
+    falseFinders.length * 40 +
     Math.floor(20 * Math.abs(darkShare - 0.5)) * 10
   )
 }

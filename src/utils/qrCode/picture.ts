@@ -25,15 +25,15 @@ export async function qrPicture(
   const margin = hasMargin ? Math.max(4 * MODULE_PX, Math.round((codeSide * 12) / 98)) : 0
   const side = codeSide + 2 * margin
 
-  const tool = hiddenCanvas(side, side)
-  const ctx = beginPicture(tool, side, side)
+  const canvas = hiddenCanvas(side, side)
+  const ctx = beginPicture(canvas, side, side)
   ctx.fillStyle = '#000000'
   modules.forEach((line, row) =>
     line.forEach((isDark, column) => {
       if (isDark) ctx.fillRect(margin + column * MODULE_PX, margin + row * MODULE_PX, MODULE_PX, MODULE_PX)
     }),
   )
-  const picture = face && (await loadPicture(tool, face, otherFace ?? ''))
+  const picture = face && (await loadPicture(canvas, face, otherFace ?? ''))
   if (picture) drawQrCenterLogo(ctx, picture, side, codeSide, { ring: false })
-  return tool.export({ x: 0, y: 0, width: side, height: side })
+  return canvas.export({ x: 0, y: 0, width: side, height: side })
 }

@@ -14,7 +14,7 @@ test.each([
   expect([messageType, content, imageUrl]).toEqual(card)
 })
 
-test('a bar in the record behind a card divides nothing, and is still there for its reader', () => {
+test('a "|" in the metadata doesn\'t split the message, and is restored by parsing', () => {
   const text = cardMeta({ desc: 'a|b' })
   expect(text).not.toContain('|')
   expect(JSON.parse(text)).toEqual({ desc: 'a|b' })

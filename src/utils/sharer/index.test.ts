@@ -29,7 +29,7 @@ test.each([
     { imageUrl: `${clientConfig.static.domain}a.jpg`, href: 'http://b' },
   ],
   [{ imageUrl: '//host/a.jpg' }, { imageUrl: 'https://host/a.jpg' }],
-])('%j is completed to %j', (info, complete) => {
+])('%j is normalized to %j', (info, complete) => {
   expect(normalizeShareInfo(info)).toMatchObject(complete)
 })
 
@@ -38,7 +38,7 @@ test.each([
   { target: 'wx_moment', passedTo: 'wx_moment' },
   { target: 'qq', passedTo: 'qq' },
   { target: 'qzone', passedTo: 'qq' },
-])('a share to $target that succeeds says nothing', async ({ target, passedTo }) => {
+])('a successful share to $target shows no toast', async ({ target, passedTo }) => {
   await shareTo(target, '开展了')
   expect(otherApps.share).toHaveBeenCalledExactlyOnceWith(
     passedTo,
@@ -52,7 +52,7 @@ test.each([
   { target: 'wx_moment', withLink: '朋友圈分享失败，链接已复制', without: '微信分享失败' },
   { target: 'qq', withLink: 'QQ分享失败，链接已复制', without: 'QQ分享失败' },
   { target: 'qzone', withLink: 'QQ空间分享失败，链接已复制', without: 'QQ空间分享失败' },
-])('when sharing to $target fails, the link can be pasted', async ({ target, withLink, without }) => {
+])('a failed share to $target copies the link instead', async ({ target, withLink, without }) => {
   vi.mocked(otherApps.share).mockRejectedValue(new PlatformError('share', 'not supported'))
   await shareTo(target, { href: 'http://b' })
   expect(copy).toHaveBeenCalledWith('http://b')
@@ -65,21 +65,21 @@ test.each([
 test.each([
   { target: 'wx_moment', href: 'http://b', text: '未安装微信，链接已复制' },
   { target: 'qzone', href: '', text: '未安装QQ，无法分享' },
-])('without the app for $target the user reads "$text"', async ({ target, href, text }) => {
+])('without the app for $target, the toast says "$text"', async ({ target, href, text }) => {
   vi.mocked(otherApps.isInstalled).mockReturnValue(false)
   await shareTo(target, { href })
   expect(otherApps.share).not.toHaveBeenCalled()
   expect(await shownToast()).toBe(text)
 })
 
-test('a link that could not be copied is not called copied', async () => {
+test('a failed copy is reported', async () => {
   vi.mocked(otherApps.isInstalled).mockReturnValue(false)
   copy.mockRejectedValue(new PlatformError('copyText', 'not supported'))
   await shareTo('qq', { href: 'http://b' })
   expect(await shownToast()).toBe('复制失败')
 })
 
-test('a link is copied with a word about it, unless the caller has one', async () => {
+test('copying a link shows a toast, unless it is quiet', async () => {
   expect(await copyShareLink('')).toBe(false)
   expect(await shownToast()).toBe('链接为空')
   expect(await copyShareLink('http://b', true)).toBe(true)
@@ -88,7 +88,7 @@ test('a link is copied with a word about it, unless the caller has one', async (
   expect(await shownToast()).toBe('链接已复制')
 })
 
-test('other targets are refused, and an app counts as there when nobody can tell', async () => {
+test('unknown targets are rejected, and an app counts as installed if the check fails', async () => {
   await shareTo('toString', '开展了')
   expect(await shownToast()).toBe('不支持的分享平台')
   vi.mocked(otherApps.isInstalled).mockImplementation(() => {

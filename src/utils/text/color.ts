@@ -1,6 +1,6 @@
 const WHITE = '#FFFFFF'
 /** From this brightness on, of 255, dark text reads better than light. */
-const LIGHT = 150
+const MIN_LIGHT_BRIGHTNESS = 150
 
 /** "#RRGGBB" for "#abc", "#aabbcc" and "#aabbccdd"; white for everything else. */
 export function normalizeHexColor(value: unknown): string {
@@ -16,5 +16,5 @@ export function normalizeHexColor(value: unknown): string {
 export function isLightColor(value: unknown): boolean {
   const colour = parseInt(normalizeHexColor(value).slice(1), 16)
   const [red, green, blue] = [colour >> 16, (colour >> 8) & 255, colour & 255]
-  return (299 * red + 587 * green + 114 * blue) / 1000 >= LIGHT
+  return (299 * red + 587 * green + 114 * blue) / 1000 >= MIN_LIGHT_BRIGHTNESS
 }

@@ -1,8 +1,8 @@
-const MANY = 10_000
+const TEN_THOUSAND = 10_000
 
 /** A count as a row shows it: from ten thousand on "1.5w". */
 export function formatNumber(count: number): string {
-  return count >= MANY ? `${(count / MANY).toFixed(1)}w` : String(count)
+  return count >= TEN_THOUSAND ? `${(count / TEN_THOUSAND).toFixed(1)}w` : String(count)
 }
 
 /** A count as the server sends it; whatever is none counts as 0. */

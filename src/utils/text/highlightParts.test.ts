@@ -15,7 +15,7 @@ test.each([
   expect(marked(highlightParts(text, keyword, ignoreCase))).toBe(shown)
 })
 
-test('an excerpt begins near the first place', () => {
+test('an excerpt begins shortly before the first match', () => {
   const long = '很长'.repeat(50)
   expect(marked(foundExcerpt(`${long}定金`, '定金'))).toBe(`…${'很长'.repeat(12)}[定金]`)
   expect(marked(foundExcerpt(long, '定金'))).toBe(long)

@@ -10,21 +10,21 @@ export interface TextPart {
 export function highlightParts(text: string, keyword: string, ignoreCase = false): TextPart[] {
   if (!keyword) return [{ text, found: false }]
 
-  const literally = keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  const pattern = keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
   return text
-    .split(new RegExp(`(${literally})`, ignoreCase ? 'giu' : 'gu'))
+    .split(new RegExp(`(${pattern})`, ignoreCase ? 'giu' : 'gu'))
     .map((part, i) => ({ text: part, found: i % 2 === 1 }))
     .filter((part) => part.text)
 }
 
 /** So much may stand before the first place, or a short view of the text would end before it. */
-const MAX_BEFORE = 24
+const MAX_CHARS_BEFORE = 24
 
 /** The same, beginning shortly before the first place. */
 export function foundExcerpt(text: string, keyword: string, ignoreCase = false): TextPart[] {
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts
-  if (before && !before.found && parts.length > 1 && before.text.length > MAX_BEFORE)
-    before.text = `…${graphemesOf(before.text).slice(-MAX_BEFORE).join('')}`
+  if (before && !before.found && parts.length > 1 && before.text.length > MAX_CHARS_BEFORE)
+    before.text = `…${graphemesOf(before.text).slice(-MAX_CHARS_BEFORE).join('')}`
   return parts
 }

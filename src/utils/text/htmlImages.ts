@@ -10,7 +10,7 @@ const LAZY_SRC_ATTRS = [
 ]
 
 /** A shorter data URL is the placeholder of a picture that loads late. */
-const LONGEST_PLACEHOLDER = 2048
+const MAX_PLACEHOLDER_CHARS = 2048
 
 /** A whole tag, also with ">" inside a value. */
 export const IMG_TAG = /<img(?!\w)(?:"[^"]*"|'[^']*'|[^'">])*>/gi
@@ -26,7 +26,7 @@ export function readHtmlAttr(tag: string, name: string): string {
 }
 
 export function isUsableImageSrc(src: string): boolean {
-  if (/^data:/i.test(src)) return src.length > LONGEST_PLACEHOLDER
+  if (/^data:/i.test(src)) return src.length > MAX_PLACEHOLDER_CHARS
   return src !== '' && !/^(about:blank|javascript:)/i.test(src)
 }
 
@@ -47,13 +47,13 @@ export function normalizeHtmlImages(html: string | null | undefined): string {
 /** Other sites often refuse a picture to a page that names itself. Scripts inside the tag are dropped. */
 function withSource(tag: string, src: string): string {
   const source = `src="${src.replaceAll('"', '&quot;')}"`
-  const added = new Set(['referrerpolicy="no-referrer"', source])
+  const missing = new Set(['referrerpolicy="no-referrer"', source])
   const attributes = tag
     .slice('<img'.length)
     .replace(ATTRIBUTE, (attribute, name: string, value?: string) => {
       if (/^on/i.test(name)) return ''
-      if (/^referrerpolicy$/i.test(name)) added.delete('referrerpolicy="no-referrer"')
-      return /^src$/i.test(name) && value && added.delete(source) ? source : attribute
+      if (/^referrerpolicy$/i.test(name)) missing.delete('referrerpolicy="no-referrer"')
+      return /^src$/i.test(name) && value && missing.delete(source) ? source : attribute
     })
-  return added.size ? ['<img', ...added].join(' ') + attributes : tag.slice(0, '<img'.length) + attributes
+  return missing.size ? ['<img', ...missing].join(' ') + attributes : tag.slice(0, '<img'.length) + attributes
 }

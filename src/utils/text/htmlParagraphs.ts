@@ -9,9 +9,9 @@ export interface HtmlParagraph {
   imgs: string[]
 }
 
-const UNSEEN = /<(script|style)\b[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi
+const INVISIBLE = /<(script|style)\b[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi
 /** What ends a paragraph. The pictures are kept between the pieces. */
-const END = new RegExp(
+const PARAGRAPH_END = new RegExp(
   `(${IMG_TAG.source})|</(?:p|div|li|h[1-6]|tr|section|article|blockquote|figure)\\s*>|<hr(?:\\s[^>]*|/)?>|\\n\\s*\\n`,
   'gi',
 )
@@ -20,7 +20,7 @@ const LINE_BREAK = /<br(?:\s[^>]*|\/)?>/gi
 /** An HTML description as plain texts and picture addresses: shown as such, nothing in it can run. */
 export function htmlParagraphs(html: string | null | undefined): HtmlParagraph[] {
   const paragraphs: HtmlParagraph[] = []
-  const pieces = (html ?? '').replace(/\r\n?/g, '\n').replace(UNSEEN, '').split(END)
+  const pieces = (html ?? '').replace(/\r\n?/g, '\n').replace(INVISIBLE, '').split(PARAGRAPH_END)
   for (const piece of pieces) {
     if (!piece) continue
     if (piece.search(IMG_TAG) !== 0) {

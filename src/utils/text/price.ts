@@ -1,4 +1,4 @@
-const MANY = 10_000
+const TEN_THOUSAND = 10_000
 
 /** A price in yuan reads as it is paid: "199.5", "100"; "0" for what is none. */
 export function formatPrice(value: unknown): string {
@@ -9,5 +9,5 @@ export function formatPrice(value: unknown): string {
 /** How many have been sold: "9999", "1.2万". */
 export function formatSales(value: unknown): string {
   const count = Number(value) || 0
-  return count >= MANY ? `${(count / MANY).toFixed(1)}万` : String(Math.floor(count))
+  return count >= TEN_THOUSAND ? `${(count / TEN_THOUSAND).toFixed(1)}万` : String(Math.floor(count))
 }

@@ -16,12 +16,12 @@ beforeEach(() => {
 })
 
 const ticket = (id: string, startTime: string, status = 1): TicketRecord => ({ id, startTime, status })
-const keptIds = (): string =>
+const offlineIds = (): string =>
   offlineTickets()
     .map(({ id }) => id)
     .join(' ')
 
-test('without a network the tickets stand as the server lists them, whatever page they came with', async () => {
+test('offline tickets keep the order of the server, across pages', async () => {
   const next = ticket('next', '2026-03-11 09:00')
   const party = ['first guest', 'second guest', 'third guest'].map((id) => ticket(id, '2026-03-12 09:00'))
   const spent = [ticket('used', '2026-03-20 09:00', 2), ticket('over', '2026-03-01 09:00')]
@@ -33,10 +33,10 @@ test('without a network the tickets stand as the server lists them, whatever pag
   expect(offlineTickets().map(({ id }) => id)).toEqual([...pages[0]!, ...pages[1]!].map(({ id }) => id))
 
   vi.setSystemTime(new Date('2026-03-11T12:00:00+08:00'))
-  expect(keptIds()).toBe('first guest second guest third guest used next over')
+  expect(offlineIds()).toBe('first guest second guest third guest used next over')
 })
 
-test('an answer that was on its way when tickets were given back or removed brings none of them back', async () => {
+test("a late reply doesn't revert tickets that were refunded or removed meanwhile", async () => {
   const tickets = ['a', 'b', 'c'].map((id) => ticket(id, '2026-03-12 09:00'))
   const [first] = await loadTickets(async () => tickets)
   const late = held<TicketRecord[]>()
@@ -45,16 +45,16 @@ test('an answer that was on its way when tickets were given back or removed brin
   removeTicket('b')
   late.give(tickets)
 
-  const standing = (all: Ticket[]) => all.map(({ id, status }) => `${id} ${status}`)
-  expect(standing(await load)).toEqual(['a 3', 'c 1'])
-  expect(standing(offlineTickets())).toEqual(['c 1', 'a 3'])
+  const idsAndStatus = (all: Ticket[]) => all.map(({ id, status }) => `${id} ${status}`)
+  expect(idsAndStatus(await load)).toEqual(['a 3', 'c 1'])
+  expect(idsAndStatus(offlineTickets())).toEqual(['c 1', 'a 3'])
 
   // Whoever asks later is told how it stands now.
   await loadTickets(async () => tickets)
-  expect(keptIds()).toBe('a b c')
+  expect(offlineIds()).toBe('a b c')
 })
 
-test('a phone asks for the tickets at its start and after news, and says nothing of a lost answer', async () => {
+test('tickets are loaded at the start and after news, without a toast for a lost reply', async () => {
   vi.useFakeTimers()
   const answer = ok({ list: [ticket('a', '2026-03-12 10:00')], hasMore: false })
   let isLost = true

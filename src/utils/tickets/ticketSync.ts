@@ -12,13 +12,13 @@ import { inOrderOfUse, type Ticket } from './ticket'
 
 // What becomes of the tickets that this phone keeps. Apart from them, since every start looks whether there are any.
 
-const MAX = 60
+const MAX_TICKETS = 60
 
 /** So many of the next ones are renewed: as many as the server gives at a time. */
-const NEXT = 20
+const REFRESH_PAGE_SIZE = 20
 
 /** News come in groups: who organises something hears of each guest. */
-const NEWS_MS = 1000
+const DEBOUNCE_MS = 1000
 
 export const TICKETS_PER_PAGE = 10
 
@@ -26,36 +26,38 @@ export const TICKETS_PER_PAGE = 10
 const changes: { id: string; ticket: Ticket | null }[] = []
 
 /** Asks the server for tickets and keeps them. An answer doesn't know what has become of them since it was asked for. */
-export async function loadTickets(ask: () => Promise<TicketRecord[]>): Promise<Ticket[]> {
-  const known = changes.length
-  const asked = (await ask()).map(readTicket)
-  const since = new Map(changes.slice(known).map(({ id, ticket }) => [id, ticket]))
-  const tickets = asked.flatMap((ticket) => (since.has(ticket.id) ? (since.get(ticket.id) ?? []) : ticket))
-  keep(tickets)
+export async function loadTickets(request: () => Promise<TicketRecord[]>): Promise<Ticket[]> {
+  const changeCount = changes.length
+  const received = (await request()).map(readTicket)
+  const changedSince = new Map(changes.slice(changeCount).map(({ id, ticket }) => [id, ticket]))
+  const tickets = received.flatMap((ticket) =>
+    changedSince.has(ticket.id) ? (changedSince.get(ticket.id) ?? []) : ticket,
+  )
+  mergeTickets(tickets)
   return tickets
 }
 
 export function changeTicket(ticket: Ticket): void {
   changes.push({ id: ticket.id, ticket })
-  keep([ticket])
+  mergeTickets([ticket])
 }
 
 export function removeTicket(id: string): void {
   changes.push({ id, ticket: null })
-  save(storedTickets().filter((ticket) => ticket.id !== id))
+  saveTickets(storedTickets().filter((ticket) => ticket.id !== id))
 }
 
 /** In the place of what was known of them: of several for one activity, each keeps its own. */
-function keep(tickets: Ticket[]): void {
+function mergeTickets(tickets: Ticket[]): void {
   const ids = new Set(tickets.map(({ id }) => id))
-  const known = storedTickets()
-  const place = known.findIndex(({ id }) => ids.has(id))
-  const all = known.filter(({ id }) => !ids.has(id))
-  all.splice(place < 0 ? all.length : place, 0, ...tickets)
-  save(inOrderOfUse(all).slice(0, MAX))
+  const stored = storedTickets()
+  const position = stored.findIndex(({ id }) => ids.has(id))
+  const all = stored.filter(({ id }) => !ids.has(id))
+  all.splice(position < 0 ? all.length : position, 0, ...tickets)
+  saveTickets(inOrderOfUse(all).slice(0, MAX_TICKETS))
 }
 
-function save(tickets: Ticket[]): void {
+function saveTickets(tickets: Ticket[]): void {
   if (localDataOwner() && !hasOwnerLoggedOut()) storage.setWithFallback(ticketsKey(), tickets) // not for a late reply after the logout
 }
 
@@ -66,9 +68,10 @@ function save(tickets: Ticket[]): void {
 export async function fetchTickets(): Promise<void> {
   if (!isLoggedIn()) return
 
-  const ask = () => ticketApi.getTickets({ page: 1, pageSize: NEXT }, { silent: true, background: true })
+  const request = () =>
+    ticketApi.getTickets({ page: 1, pageSize: REFRESH_PAGE_SIZE }, { silent: true, background: true })
   try {
-    await loadTickets(async () => (await quietly(ask)).data.list)
+    await loadTickets(async () => (await quietly(request)).data.list)
   } catch (error) {
     logger.warn('[tickets] 未能预先加载票券', error)
   }
@@ -76,12 +79,12 @@ export async function fetchTickets(): Promise<void> {
 
 /** From now on the phone hears what becomes of the tickets, such as that an activity has moved. */
 export function startTicketSync(): void {
-  let soon: ReturnType<typeof setTimeout> | undefined
-  const renew = (): void => {
-    clearTimeout(soon)
-    soon = setTimeout(fetchTickets, NEWS_MS)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const refresh = (): void => {
+    clearTimeout(timer)
+    timer = setTimeout(fetchTickets, DEBOUNCE_MS)
   }
-  events.on('bz:order-changed', renew)
-  networkState.subscribeReconnect(renew)
-  renew()
+  events.on('bz:order-changed', refresh)
+  networkState.subscribeReconnect(refresh)
+  refresh()
 }

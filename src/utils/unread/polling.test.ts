@@ -3,14 +3,14 @@ import * as events from '@/platform/events'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { startUnreadPolling, stopUnreadPolling } from './polling'
 
-test('asks every ten seconds, but never while the app is hidden', () => {
+test('polls every ten seconds, but never while the app is hidden', () => {
   vi.useFakeTimers()
   setToken('token')
   setUserInfo({ userId: 1 })
   const poll = vi.fn()
   events.on('bz:unread-poll', poll)
   const visibility = vi.spyOn(document, 'visibilityState', 'get')
-  const turn = (state: DocumentVisibilityState) => {
+  const setVisibility = (state: DocumentVisibilityState) => {
     visibility.mockReturnValue(state)
     document.dispatchEvent(new Event('visibilitychange'))
   }
@@ -20,14 +20,14 @@ test('asks every ten seconds, but never while the app is hidden', () => {
   vi.advanceTimersByTime(10_000)
   expect(poll).toHaveBeenCalledTimes(1)
 
-  turn('hidden')
+  setVisibility('hidden')
   vi.advanceTimersByTime(30_000)
   expect(poll).toHaveBeenCalledTimes(1)
-  turn('visible')
+  setVisibility('visible')
   expect(poll).toHaveBeenCalledTimes(2)
 
   stopUnreadPolling()
-  turn('visible')
+  setVisibility('visible')
   vi.advanceTimersByTime(30_000)
   expect(poll).toHaveBeenCalledTimes(2)
 })

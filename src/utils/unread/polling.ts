@@ -3,13 +3,13 @@ import * as events from '@/platform/events'
 import { logger } from '../logger'
 import { isLoggedIn } from '@/utils/login/session'
 
-const INTERVAL_MS = 10_000
+const POLL_INTERVAL_MS = 10_000
 
 let timer: ReturnType<typeof setInterval> | undefined
 let stopWatching = () => {}
 
 /** Asks the app's badges to count again and again, for the time without a socket. */
-export function startUnreadPolling(intervalMs = INTERVAL_MS): void {
+export function startUnreadPolling(intervalMs = POLL_INTERVAL_MS): void {
   stopUnreadPolling()
   if (intervalMs <= 0) return
 

@@ -16,7 +16,7 @@ for (const name of ['bz:unread-changed', 'bz:message', 'bz:socket-state'])
   events.on(name, (payload) => heard.push(payload === undefined ? name : [name, payload]))
 
 /** Seconds until the next attempt. */
-function wait(): number {
+function secondsToReconnect(): number {
   const attempts = connect.mock.calls.length
   let seconds = 0
   while (connect.mock.calls.length === attempts && seconds < 100) {
@@ -38,7 +38,7 @@ beforeEach(() => {
   heard.length = 0
 })
 
-test('who starts it twice still has one connection, which names its login', () => {
+test('starting twice opens one connection, with the token in its URL', () => {
   startUnreadSocket()
   expect(connect).toHaveBeenCalledOnce()
   expect(connect.mock.lastCall![0]).toMatch(/^ws:\/\/.+\/ws\/unread\?token=a%2Bb$/)
@@ -51,17 +51,17 @@ test.each([
     lose: () => (server().error(fail), server().close()),
     waits: [6, 24, 30, 30],
   },
-])('lost connections that report $reports are tried again ever later', ({ lose, waits }) => {
+])('connections lost with $reports are retried with exponential backoff', ({ lose, waits }) => {
   for (const seconds of waits) {
     lose()
-    expect(wait()).toBe(seconds)
+    expect(secondsToReconnect()).toBe(seconds)
   }
   server().open()
   server().close()
-  expect(wait()).toBe(3)
+  expect(secondsToReconnect()).toBe(3)
 })
 
-test('only announcements are passed on, each once', () => {
+test('only announcements are emitted, each once', () => {
   for (const frame of [
     '{"type":"unread"}',
     '{"type":"message","sessionId":42,"n":1}',
@@ -74,7 +74,7 @@ test('only announcements are passed on, each once', () => {
   expect(heard).toEqual(['bz:unread-changed', ['bz:message', { type: 'message', sessionId: 42, n: 1 }]])
 })
 
-test('a silent server is given up, one that answers is kept', () => {
+test('a connection stays open while the server answers heartbeats, and is dropped when it is silent', () => {
   socket.send.mockImplementation(() => server().message('{"type":"pong"}'))
   vi.advanceTimersByTime(200_000)
   expect(isUnreadSocketOpen()).toBe(true)
@@ -88,9 +88,9 @@ test('a silent server is given up, one that answers is kept', () => {
 })
 
 test.each([
-  { ended: 'that still answers', answer: () => server().message('{"type":"pong"}'), connections: 1 },
-  { ended: 'that has ended without a word', answer: () => {}, connections: 2 },
-])('a connection $ended is known within seconds of the return', ({ answer, connections }) => {
+  { state: 'that still answers', answer: () => server().message('{"type":"pong"}'), connections: 1 },
+  { state: 'that was lost silently', answer: () => {}, connections: 2 },
+])('when the app returns, a connection $state is recognized within seconds', ({ answer, connections }) => {
   vi.advanceTimersByTime(10_000)
   socket.send.mockImplementation(answer)
   resumeUnreadSocket()
@@ -99,21 +99,21 @@ test.each([
   expect(isUnreadSocketOpen()).toBe(connections === 1)
 })
 
-test('a connection that was given up cannot end its successor', () => {
+test("a late event of a dropped connection doesn't close its successor", () => {
   const first = server()
   first.error(fail)
-  wait()
+  secondsToReconnect()
   server().open()
   first.close()
   expect(isUnreadSocketOpen()).toBe(true)
 })
 
-test('the logout closes it until the next login', () => {
+test('a logout closes the connection until the next login', () => {
   events.emit('bz:logout')
   server().close()
   expect(socket.close).toHaveBeenCalledOnce()
   expect(heard).toEqual([['bz:socket-state', false]])
-  expect(wait()).toBe(100)
+  expect(secondsToReconnect()).toBe(100)
   startUnreadSocket()
   expect(connect).toHaveBeenCalledTimes(2)
 })

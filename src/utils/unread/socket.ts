@@ -6,11 +6,11 @@ import { getToken, isLoggedIn } from '@/utils/login/session'
 
 const HEARTBEAT_MS = 25_000
 /** A server that says nothing for so long is gone, whatever the connection claims. */
-const SILENCE_MS = 70_000
+const HEARTBEAT_TIMEOUT_MS = 70_000
 /** So long has a connection to answer after the app was in the background. */
-const ANSWER_MS = 5000
-const FIRST_DELAY_MS = 3000
-const LONGEST_DELAY_MS = 30_000
+const RESUME_TIMEOUT_MS = 5000
+const MIN_RECONNECT_DELAY_MS = 3000
+const MAX_RECONNECT_DELAY_MS = 30_000
 
 /**
  * What the server sends; "message" and "group" also name their conversation, and a "message" the first and the last id
@@ -25,9 +25,9 @@ interface UnreadSocketFrame {
 let state: 'closed' | 'connecting' | 'open' = 'closed'
 let socket: Socket | null = null
 /** Number of the connection whose events count: one that was given up may still report its end. */
-let current = 0
+let latestConnection = 0
 let lastFrameAt = 0
-let delayMs = FIRST_DELAY_MS
+let reconnectDelayMs = MIN_RECONNECT_DELAY_MS
 let reconnectTimer: ReturnType<typeof setTimeout> | undefined
 let heartbeatTimer: ReturnType<typeof setInterval> | undefined
 
@@ -45,11 +45,11 @@ export function startUnreadSocket(): void {
 
   clearTimers()
   state = 'connecting'
-  const own = ++current
+  const connection = ++latestConnection
   const handle =
     <T extends unknown[]>(handler: (...report: T) => void) =>
     (...report: T) => {
-      if (own === current) handler(...report)
+      if (connection === latestConnection) handler(...report)
     }
 
   try {
@@ -77,14 +77,14 @@ export function resumeUnreadSocket(): void {
   startUnreadSocket()
   if (state !== 'open') return
 
-  const [own, askedAt] = [current, Date.now()]
-  beat()
+  const [connection, pingedAt] = [latestConnection, Date.now()]
+  sendHeartbeat()
   setTimeout(() => {
-    if (own !== current || state !== 'open' || lastFrameAt >= askedAt) return
+    if (connection !== latestConnection || state !== 'open' || lastFrameAt >= pingedAt) return
 
-    giveUp()
+    dropConnection()
     startUnreadSocket()
-  }, ANSWER_MS)
+  }, RESUME_TIMEOUT_MS)
 }
 
 function socketUrl(): string {
@@ -93,9 +93,9 @@ function socketUrl(): string {
 }
 
 function handleOpen(): void {
-  delayMs = FIRST_DELAY_MS
+  reconnectDelayMs = MIN_RECONNECT_DELAY_MS
   lastFrameAt = Date.now()
-  heartbeatTimer = setInterval(beat, HEARTBEAT_MS)
+  heartbeatTimer = setInterval(sendHeartbeat, HEARTBEAT_MS)
   setState('open')
   logger.log('[socket] 已连接')
   // Whatever came while nobody listened.
@@ -106,7 +106,7 @@ function handleOpen(): void {
 
 function handleFrame(text: string | ArrayBuffer): void {
   lastFrameAt = Date.now()
-  const frame = parse(text)
+  const frame = parseFrame(text)
   if (frame?.type === 'unread') events.emit('bz:unread-changed')
   if (frame?.type === 'order') events.emit('bz:order-changed')
   if (frame?.type === 'review') events.emit('bz:reviewed')
@@ -114,7 +114,7 @@ function handleFrame(text: string | ArrayBuffer): void {
   if (frame?.type === 'group') events.emit('bz:group-changed', frame)
 }
 
-function parse(text: string | ArrayBuffer): UnreadSocketFrame | null {
+function parseFrame(text: string | ArrayBuffer): UnreadSocketFrame | null {
   try {
     return typeof text === 'string' ? JSON.parse(text) : null
   } catch {
@@ -122,8 +122,8 @@ function parse(text: string | ArrayBuffer): UnreadSocketFrame | null {
   }
 }
 
-function beat(): void {
-  if (Date.now() - lastFrameAt > SILENCE_MS) return giveUp()
+function sendHeartbeat(): void {
+  if (Date.now() - lastFrameAt > HEARTBEAT_TIMEOUT_MS) return dropConnection()
   try {
     socket?.send('ping')
   } catch {
@@ -131,7 +131,7 @@ function beat(): void {
   }
 }
 
-function giveUp(): void {
+function dropConnection(): void {
   logger.log('[socket] 心跳超时，准备重连')
   socket?.close()
   handleUnreadSocketClosed()
@@ -142,12 +142,12 @@ function handleUnreadSocketClosed(): void {
   clearTimers()
   socket = null
   setState('closed')
-  reconnectTimer = setTimeout(startUnreadSocket, delayMs)
-  delayMs = Math.min(delayMs * 2, LONGEST_DELAY_MS)
+  reconnectTimer = setTimeout(startUnreadSocket, reconnectDelayMs)
+  reconnectDelayMs = Math.min(reconnectDelayMs * 2, MAX_RECONNECT_DELAY_MS)
 }
 
 function stopUnreadSocket(): void {
-  current += 1
+  latestConnection += 1
   clearTimers()
   socket?.close()
   socket = null

@@ -17,19 +17,19 @@ beforeEach(() => {
 test.each([
   { rule: 'notices and chats are added', notices: { total: 5, like: 2 }, chats: { count: 4 }, total: 9 },
   {
-    rule: 'the kinds stand in for a missing total',
+    rule: 'a missing total is summed up from the kinds',
     notices: { total: 0, like: 2, comment: '1' },
     chats: { count: 4 },
     total: 7,
   },
-  { rule: 'what is no count is 0', notices: { like: -3, at: 'x', system: Infinity }, chats: {}, total: 0 },
+  { rule: 'invalid counts are 0', notices: { like: -3, at: 'x', system: Infinity }, chats: {}, total: 0 },
 ])('$rule', async ({ notices, chats, total }) => {
   fakeServer(answers(notices, chats))
   expect(await fetchUnreadTotal()).toBe(total)
   expect(unread.total).toBe(total)
 })
 
-test('calls share one pair of requests, and its answer for a moment', async () => {
+test('calls share one pair of requests, whose result is cached briefly', async () => {
   const seen = fakeServer(answers({ total: 1 }, { count: 1 }))
   await Promise.all([fetchUnreadTotal(), fetchUnreadTotal()])
   vi.advanceTimersByTime(1000)
@@ -40,7 +40,7 @@ test('calls share one pair of requests, and its answer for a moment', async () =
   expect(seen).toHaveLength(4)
 })
 
-test('a failure is told to the caller and leaves the count', async () => {
+test('a failure rejects and keeps the last count', async () => {
   fakeServer(answers({ total: 3 }, {}))
   await fetchUnreadTotal()
   fakeServer(() => refused(500, '服务器开小差了'))
@@ -48,7 +48,7 @@ test('a failure is told to the caller and leaves the count', async () => {
   expect(unread.total).toBe(3)
 })
 
-test('an answer that arrives after the logout shows nowhere', async () => {
+test('a reply that arrives after the logout is dropped', async () => {
   const reply = held<ReturnType<typeof ok>>()
   fakeServer(() => reply.reply)
   const asked = fetchUnreadTotal()
@@ -58,7 +58,7 @@ test('an answer that arrives after the logout shows nowhere', async () => {
   expect(unread.total).toBe(0)
 })
 
-test('news that come right behind a count are counted when that one has aged', async () => {
+test('news that arrive while a count is cached are counted when the cache expires', async () => {
   let total = 1
   fakeServer(() => ok({ total }))
   await fetchUnreadTotal()

@@ -5,7 +5,7 @@ import { msSince } from '@/utils/msSince'
 import { countOf } from '@/utils/text/counts'
 import { isLoggedIn } from '@/utils/login/session'
 
-const MAX_AGE_MS = 1500
+const CACHE_TTL_MS = 1500
 const NOTICE_KINDS = ['follow', 'like', 'collect', 'comment', 'at', 'system', 'activity'] as const
 
 /** The last total known. Every badge shows this one, so it stays while pages change. */
@@ -18,43 +18,43 @@ let newsTimer: ReturnType<typeof setTimeout> | undefined
 events.on('bz:logout', resetUnreadTotalCache)
 
 /** How many notices and chat messages are unread, at most `maxAgeMs` ago. Rejects when the server can't say. */
-export function fetchUnreadTotal(maxAgeMs = MAX_AGE_MS): Promise<number> {
+export function fetchUnreadTotal(maxAgeMs = CACHE_TTL_MS): Promise<number> {
   if (!isLoggedIn()) resetUnreadTotalCache()
-  else if (!pending && msSince(countedAt) >= maxAgeMs) pending = request()
+  else if (!pending && msSince(countedAt) >= maxAgeMs) pending = requestTotal()
   return pending ?? Promise.resolve(unread.total)
 }
 
 /** Counts what has just been announced, and once more when the first answer may be older than that. */
 export function countUnreadNews(): void {
   clearTimeout(newsTimer)
-  if (pending || msSince(countedAt) < MAX_AGE_MS) newsTimer = setTimeout(countUnreadNews, MAX_AGE_MS)
+  if (pending || msSince(countedAt) < CACHE_TTL_MS) newsTimer = setTimeout(countUnreadNews, CACHE_TTL_MS)
   fetchUnreadTotal().catch(() => {}) // the badge keeps its count
 }
 
-function request(): Promise<number> {
+function requestTotal(): Promise<number> {
   // An answer that a logout has overtaken is about somebody else.
-  const isWanted = () => pending === answer
-  const answer = count()
+  const isCurrent = () => pending === totalRequest
+  const totalRequest = requestCounts()
     .then((total) => {
-      if (isWanted()) {
+      if (isCurrent()) {
         unread.total = total
         countedAt = Date.now()
       }
       return total
     })
     .finally(() => {
-      if (isWanted()) pending = null
+      if (isCurrent()) pending = null
     })
-  return answer
+  return totalRequest
 }
 
-async function count(): Promise<number> {
+async function requestCounts(): Promise<number> {
   const [notices, chats] = await Promise.all([
     getUnreadNotices({ silent: true, background: true }),
     getUnreadChats({ silent: true, background: true }),
   ])
-  const ofKinds = NOTICE_KINDS.reduce((sum, kind) => sum + countOf(notices.data?.[kind]), 0)
-  return (countOf(notices.data?.total) || ofKinds) + countOf(chats.data?.count)
+  const sumOfKinds = NOTICE_KINDS.reduce((sum, kind) => sum + countOf(notices.data?.[kind]), 0)
+  return (countOf(notices.data?.total) || sumOfKinds) + countOf(chats.data?.count)
 }
 
 function resetUnreadTotalCache(): void {

@@ -21,7 +21,7 @@ export {
 export const FORCED_UPDATE_KEY = 'force_update_info'
 
 const FORCED_UPDATE_PAGE = '/pages/update/force-update'
-const CHECK_PAUSE_MS = 30 * MINUTE_MS
+const MIN_CHECK_INTERVAL_MS = 30 * MINUTE_MS
 const { lastCheckTime: LAST_CHECK_KEY, skippedVersion: SKIPPED_KEY } = clientConfig.storage
 
 export interface CheckOptions {
@@ -67,11 +67,11 @@ export async function checkUpdate(options: CheckOptions = {}): Promise<void> {
 
 async function check({ force, ignoreInterval, onNoUpdate }: CheckOptions): Promise<void> {
   const lastCheckAt = storage.get<number>(LAST_CHECK_KEY) ?? 0
-  if (!force && !ignoreInterval && Date.now() - lastCheckAt < CHECK_PAUSE_MS)
+  if (!force && !ignoreInterval && Date.now() - lastCheckAt < MIN_CHECK_INTERVAL_MS)
     return logger.log('[Updater] 距上次检查不足 30 分钟，跳过')
 
   const { versionCode, pkgVersionCode } = await getAppVersionInfo()
-  const info = await requestVersionCheck(versionCode, pkgVersionCode).finally(noteCheck)
+  const info = await requestVersionCheck(versionCode, pkgVersionCode).finally(saveCheckTime)
   if (!info) {
     onNoUpdate?.()
   } else if (info.forceUpdate) {
@@ -79,11 +79,11 @@ async function check({ force, ignoreInterval, onNoUpdate }: CheckOptions): Promi
   } else if (!force && storage.get(SKIPPED_KEY) === info.versionCode) {
     logger.log('[Updater] 版本', info.versionCode, '已跳过')
   } else {
-    offer(info)
+    offerUpdate(info)
   }
 }
 
-function noteCheck(): void {
+function saveCheckTime(): void {
   try {
     storage.set(LAST_CHECK_KEY, Date.now())
   } catch (error) {
@@ -91,12 +91,10 @@ function noteCheck(): void {
   }
 }
 
-function offer(info: UpdateInfo): void {
+function offerUpdate(info: UpdateInfo): void {
   isOffering = true
-  const answered = info.updateType === 'apk' ? promptPackageUpdate(info.downloadUrl) : runHotUpdate(info)
-  answered
-    .catch((error) => logger.error('[Updater] 更新提示异常:', error))
-    .finally(() => (isOffering = false))
+  const offered = info.updateType === 'apk' ? promptPackageUpdate(info.downloadUrl) : runHotUpdate(info)
+  offered.catch((error) => logger.error('[Updater] 更新提示异常:', error)).finally(() => (isOffering = false))
 }
 
 async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
@@ -110,7 +108,7 @@ async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
     await opened
   } catch (error) {
     logger.error('[Updater] 强制更新页跳转失败，回退弹窗:', error)
-    offer(info)
+    offerUpdate(info)
   } finally {
     isOpeningForcedPage = false
   }

@@ -6,9 +6,9 @@ import * as runtime from '@/platform/runtime'
 import { logger } from '../logger'
 import { getAppVersionInfo } from './versionCheck'
 
-const TIMEOUT_MS = 120_000
-const MIN_BYTES = 1024
-const LOGGED_CHARACTERS = 500
+const DOWNLOAD_TIMEOUT_MS = 120_000
+const MIN_PACKAGE_BYTES = 1024
+const MAX_LOGGED_CHARS = 500
 
 /** What the installer's codes mean. */
 const INSTALL_ERROR_TEXTS: Record<string, string> = {
@@ -45,7 +45,7 @@ export async function downloadUpdatePackage(
     throw new Error(`网络连接失败，请检查网络后重试${message && `（${message}）`}`)
   })
   if (status >= 400) {
-    logger.warn('[Updater] 下载失败, URL:', address, '状态码:', status, await beginningOf(path))
+    logger.warn('[Updater] 下载失败, URL:', address, '状态码:', status, await bodyExcerpt(path))
     throw new Error(`下载失败，HTTP ${status}`)
   }
 
@@ -53,7 +53,7 @@ export async function downloadUpdatePackage(
     logger.error('[Updater] 无法访问下载文件:', error)
     throw new Error('下载文件无法访问')
   })
-  if (size < MIN_BYTES) throw new Error(`下载文件异常（仅 ${size} 字节），请检查 CDN 地址`)
+  if (size < MIN_PACKAGE_BYTES) throw new Error(`下载文件异常（仅 ${size} 字节），请检查 CDN 地址`)
 
   logger.log('[Updater] wgt 下载完成:', path)
   onProgress({ progress: 100, downloadedSize: size, totalSize: size, speed: 0 })
@@ -62,7 +62,7 @@ export async function downloadUpdatePackage(
 
 async function download(url: string, onProgress: (progress: DownloadProgress) => void) {
   if (!url) throw new PlatformError('download', 'no address') // a browser would load the page that it shows
-  return network.download({ url, timeout: TIMEOUT_MS, onProgress: withSpeed(onProgress) })
+  return network.download({ url, timeout: DOWNLOAD_TIMEOUT_MS, onProgress: withSpeed(onProgress) })
 }
 
 /** What is escaped already stays as it is, or a signed address would no longer be the one that was signed. */
@@ -87,9 +87,9 @@ function withSpeed(report: (progress: DownloadProgress) => void) {
   }
 }
 
-async function beginningOf(path: string): Promise<string> {
+async function bodyExcerpt(path: string): Promise<string> {
   const body = await files.read(path).then((file) => file.text(), String)
-  return body.slice(0, LOGGED_CHARACTERS) || '(空)'
+  return body.slice(0, MAX_LOGGED_CHARS) || '(空)'
 }
 
 /** Keeps a downloaded package among the app's own files until it is installed; resolves with its path. */
@@ -112,7 +112,7 @@ export async function installUpdatePackage(path: string): Promise<void> {
     await runtime.installPackage(path)
   } catch (error) {
     logger.error('[Updater] wgt 安装失败, 原始错误:', error)
-    throw new Error(`${textOf(error as InstallFailure)}${await versionsLine(path)}`)
+    throw new Error(`${failureText(error as InstallFailure)}${await versionsLine(path)}`)
   }
   logger.log('[Updater] wgt 安装成功')
 }
@@ -122,7 +122,7 @@ interface InstallFailure {
   message?: string
 }
 
-function textOf({ code, message }: InstallFailure): string {
+function failureText({ code, message }: InstallFailure): string {
   const known = INSTALL_ERROR_TEXTS[String(code)]
   const detail = message ? `：${message.replace(/^\w+:fail /, '')}` : ''
   if (known) return `${known}（错误码 ${code}）${detail}`

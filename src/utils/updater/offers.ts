@@ -22,15 +22,15 @@ export function restartApp(): void {
  * off; once it is installed, only the restart is left.
  */
 export async function runHotUpdate(info: UpdateInfo): Promise<void> {
-  if (!(await acceptsUpdate(info))) return skip(info)
+  if (!(await confirmUpdate(info))) return skipVersion(info)
 
-  await new Promise<void>((putOff) => {
-    const run = () => void installWithOverlay(info, run, () => putOff(skip(info)))
-    run()
+  await new Promise<void>((resolve) => {
+    const install = () => void installWithOverlay(info, install, () => resolve(skipVersion(info)))
+    install()
   })
 }
 
-async function acceptsUpdate({
+async function confirmUpdate({
   versionName,
   forceUpdate,
   updateType,
@@ -49,7 +49,7 @@ async function acceptsUpdate({
   return confirmed
 }
 
-function skip({ versionCode }: UpdateInfo): void {
+function skipVersion({ versionCode }: UpdateInfo): void {
   logger.log('[Updater] 用户取消更新')
   try {
     storage.set(SKIPPED_KEY, versionCode)

@@ -26,12 +26,13 @@ export type UpdateProgressEvent =
 
 export type UpdatePhase = 'downloading' | 'installing' | 'done' | 'error'
 
-let running: UpdateProgressEvent[] = []
+let currentEvents: UpdateProgressEvent[] = []
 
 /** What an overlay that comes late has to know: how the running update began, and how it stands. */
-export const runningUpdate = (): UpdateProgressEvent[] => running
+export const runningUpdate = (): UpdateProgressEvent[] => currentEvents
 
 export function emitUpdateProgress(event: UpdateProgressEvent): void {
-  running = event.type === 'show' ? [event] : event.type === 'hide' ? [] : [...running.slice(0, 1), event]
+  currentEvents =
+    event.type === 'show' ? [event] : event.type === 'hide' ? [] : [...currentEvents.slice(0, 1), event]
   events.emit('updateProgress', event)
 }

@@ -37,7 +37,7 @@ test.each([
   },
 )
 
-test('release notes come apart at line breaks, written-out ones too, and at semicolons', () => {
+test('release notes are split at line breaks, also escaped ones, and at semicolons', () => {
   expect(splitUpdateLog(' a;b；c\\nd\\\\ne\r\nf;;\\r')).toEqual(['a', 'b', 'c', 'd', 'e', 'f'])
   expect(splitUpdateLog(null)).toEqual([])
 })
@@ -47,11 +47,11 @@ test.each([
   { url: 'https://host/a%2Fb?sign=x%3D', sent: 'https://host/a%2Fb?sign=x%3D' },
   { url: 'https://host/100%', sent: 'https://host/100%25' },
   { url: 'https://host/\ud800', sent: 'https://host/\ud800' },
-])('the package is loaded from $sent', ({ url, sent }) => {
+])('the package is downloaded from $sent', ({ url, sent }) => {
   expect(encodeAddress(url)).toBe(sent)
 })
 
-test('a version that was put off comes again when the user asks, or when it becomes mandatory', async () => {
+test('a skipped version is offered again when the user checks for updates, or when it becomes mandatory', async () => {
   let offer: UpdateInfo = OFFER
   fakeServer(() => ok(offer))
 
@@ -77,7 +77,7 @@ test('a version that was put off comes again when the user asks, or when it beco
   await navigation.back()
 })
 
-test('nothing opens above the forced-update page, nor while that still loads', async () => {
+test('no page opens above the forced-update page, also while that one loads', async () => {
   fakeServer(() => ok({ ...OFFER, forceUpdate: true }))
   const page = navigation.findRoute(FORCED_PAGE)!
   const code = held<Awaited<ReturnType<typeof page.load>>>()
@@ -100,7 +100,7 @@ test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([
   { rule: 'no offer', reply: ok(), heard: 'no update' },
   { rule: 'no reply', reply: 'no reply', heard: 'error' },
   { rule: 'a broken server', reply: { status: 502, body: '<html>' }, heard: 'error' },
-])('$rule is told as "$heard", and the next check waits half an hour', async ({ reply, heard }) => {
+])('$rule is reported as "$heard", and the next check waits half an hour', async ({ reply, heard }) => {
   const seen = fakeServer(() => reply)
   const told: string[] = []
   const check = () =>
@@ -111,7 +111,7 @@ test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([
   expect(seen).toHaveLength(1)
 })
 
-test('a lost connection and a refused package say what to do', async () => {
+test('a lost connection and a rejected package show a helpful message', async () => {
   fakeServer(() => 'no reply')
   await expect(downloadUpdatePackage(OFFER.downloadUrl)).rejects.toThrow('网络连接失败，请检查网络后重试')
   await expect(downloadUpdatePackage('')).rejects.toThrow('（download:fail no address）')
