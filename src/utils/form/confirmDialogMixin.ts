@@ -10,7 +10,7 @@ export interface ConfirmOptions {
 
 type ConfirmCallback = () => unknown
 
-/** Drives the page's one `ConfirmDialog`: asks, and calls back when the user agrees. */
+/** Controls the page's `ConfirmDialog`: asks a question, and runs a callback if the user confirms. */
 export const confirmDialogMixin = defineComponent({
   data() {
     return {
@@ -25,7 +25,7 @@ export const confirmDialogMixin = defineComponent({
   },
 
   computed: {
-    /** All that the dialog takes: `<ConfirmDialog v-bind="confirmDialog" />`. */
+    /** All props and listeners: `<ConfirmDialog v-bind="confirmDialog" />`. */
     confirmDialog() {
       return {
         visible: this.confirmVisible,
@@ -41,7 +41,7 @@ export const confirmDialogMixin = defineComponent({
   },
 
   methods: {
-    /** A further question takes the place of an open one. */
+    /** Replaces a question that is still open. */
     openConfirm(question: string | ConfirmOptions, callback?: ConfirmCallback): void {
       const options = typeof question === 'string' ? { content: question } : question
       this.confirmTitle = options.title || '提示'

@@ -1,9 +1,9 @@
 import * as dialogs from '@/platform/dialogs'
 
-/** Where the form goes; undefined: nowhere yet. */
+/** Undefined if the user has dismissed the question. */
 type Choice = 'overwrite' | 'saveAsNew' | undefined
 
-/** Something newer stands where the form would go. */
+/** Version conflict: the entry was changed elsewhere. */
 export async function askToOverwrite(): Promise<Choice> {
   const { confirmed, isDismissed } = await dialogs.modal({
     title: '内容已在别处修改',
@@ -15,7 +15,7 @@ export async function askToOverwrite(): Promise<Choice> {
   return confirmed ? 'overwrite' : 'saveAsNew'
 }
 
-/** The entry is gone, what was written over it is not. */
+/** Version conflict: the entry was deleted elsewhere. */
 export async function askToSaveAsNew(): Promise<Choice> {
   const { confirmed } = await dialogs.modal({
     title: '原内容已被删除',

@@ -1,14 +1,13 @@
 const DEBOUNCE_MS = 300
 
-/** Searches while somebody types. */
 export interface DebouncedSearch {
-  /** Searches for `text` after a pause, unless more is typed; for a blank one at once with nothing found. */
+  /** Searches once the user pauses. A blank text shows an empty result at once. */
   type(text: string): void
-  /** Forgets the search that runs. */
+  /** Cancels the search, or drops its reply. */
   stop(): void
 }
 
-/** `show` gets what the newest text has found; answers to older ones are dropped. `fail` hears of a failure. */
+/** Debounced search while the user types. Only the reply for the latest text reaches `show` or `fail`. */
 export function debouncedSearch<Found>(
   search: (text: string) => Promise<Found[]>,
   show: (found: Found[]) => void,

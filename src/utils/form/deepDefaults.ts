@@ -1,9 +1,9 @@
 import { isRecord } from './localDrafts'
 
 /**
- * Deep defaults for a form that an earlier version has kept: fields that were added since are taken from `current`, those in
- * the rows of a list from the first row in `empty`. What is null or an empty list in `empty`, such as a marked place, has
- * no fields of its own there, and stays as it was kept.
+ * Deep defaults for a draft from an earlier version of the app. Fields added since come from `current`, and
+ * within rows of a list from the first row in `empty`. Values that are null or an empty list in `empty`, such
+ * as a place, stay as they were stored.
  */
 export function withDeepDefaults(stored: unknown, empty: unknown, current = empty): unknown {
   if (stored === undefined) return structuredClone(current)

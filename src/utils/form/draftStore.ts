@@ -15,29 +15,31 @@ import {
   serverStateOf,
 } from './localDrafts'
 
+/** A draft from storage; `DraftMarks` explains its metadata. */
 export interface StoredDraft {
   fields: LocalDraft
-  /** The address of the page on which it was written. */
   begunAt?: string
-  /** It was begun as new, and is not out yet. */
   isNew: boolean
-  /** 0 as long as it has none, or none that the phone has heard of. */
+  /** 0 without an entry, or while its id is unknown after a lost reply. */
   entryId: number
   saves: SaveVersions
 }
 
-/** The names of saves that have arrived: true while their entry is still there. Undefined when nobody can say. */
+/**
+ * Saves that have reached the server, by version id; false if their entry was deleted. Undefined if the
+ * server didn't answer.
+ */
 export type StoredSaves = Record<string, boolean> | undefined
 
-/** A window that was just closed, or loads anew, takes a moment to let go of its draft. */
+/** Maximum wait for the lock of a draft: a tab that closes or reloads needs a moment to release it. */
 const LOCK_TIMEOUT_MS = 500
 
-/** What is being sent, by the key of its draft: nobody is offered that, unless it fails. */
+/** Running requests by the storage key of their draft, which is only offered again if the request fails. */
 const sendingDrafts = new Map<string, Promise<unknown>>()
 
 /**
- * The unfinished forms of one kind that a user has on this device, each under an id of its own. An open form holds one of
- * them, and no other window offers that.
+ * Autosaved drafts of one kind of form, stored on the device for one user. An open form locks its draft, so
+ * that no other tab offers it.
  */
 export class DraftStore {
   private lockedKey = ''
@@ -45,11 +47,10 @@ export class DraftStore {
 
   constructor(
     private readonly kind: string,
-    /** The session may end while the form is open: its text still belongs to this user. */
+    /** The user who opened the form: it stays theirs if the session expires. */
     private readonly owner = localDataOwner(),
   ) {}
 
-  /** Its user has left this device. */
   get hasOwnerLoggedOut(): boolean {
     return Boolean(this.owner) && this.owner !== localDataOwner()
   }
@@ -76,13 +77,13 @@ export class DraftStore {
     }
   }
 
-  /** What was left here and is not on its way, the last first. */
+  /** Drafts that aren't being sent, newest first. */
   unsentIds(): string[] {
     const ids = idsIn(storage.keys(), this.kind, this.owner)
     return newestFirst(ids, this.kind, this.owner).filter((id) => !this.isSending(id))
   }
 
-  /** What is known to be out elsewhere is found again over its entry. */
+  /** Drafts for an empty form, except for entries that the user knows to be public. */
   newFormIds(): string[] {
     return this.unsentIds().filter((id) => {
       const { isNew, entryId, saves } = this.read(id)
@@ -90,7 +91,7 @@ export class DraftStore {
     })
   }
 
-  /** What was left over this entry, also by a form that never heard its id. */
+  /** Drafts of an entry. After a lost reply, a draft lacks the entry's id and is found by its version id. */
   idsOfEntry(entryId: number, version: string): string[] {
     return this.unsentIds().filter((id) => {
       const draft = this.read(id)
@@ -103,7 +104,7 @@ export class DraftStore {
     return versions.length ? withFallback(undefined, findStoredSaves(versions)) : {}
   }
 
-  /** Resolves once no other window has it open, with false when this form has gone on to another meanwhile. */
+  /** Waits until no other tab has the draft open. False if this form has locked another one meanwhile. */
   async lock(id: string): Promise<boolean> {
     const key = id && this.keyOf(id)
     if (key !== this.lockedKey) {
@@ -115,7 +116,7 @@ export class DraftStore {
     return key === this.lockedKey
   }
 
-  /** Holds it, unless another window has it open, or has sent it meanwhile. */
+  /** False if another tab has the draft open, or has sent it meanwhile. */
   async tryLock(id: string): Promise<boolean> {
     return (await withTimeout(this.lock(id), LOCK_TIMEOUT_MS, false)) && this.has(id)
   }
@@ -136,7 +137,7 @@ export class DraftStore {
     await Promise.allSettled(ids.map((id) => sendingDrafts.get(this.keyOf(id))))
   }
 
-  /** What an earlier form still sends: something new, or over this entry. */
+  /** Drafts that earlier forms are still sending: of this entry, or by default of new ones. */
   sendingIds(entryId = 0): string[] {
     return idsIn([...sendingDrafts.keys()], this.kind, this.owner).filter((id) => {
       const draft = this.read(id)

@@ -3,7 +3,7 @@ import { digitsOf } from './digits'
 import { enforceMaxLength } from './enforceMaxLength'
 import { cleanYuan } from './numbers'
 
-/** Puts `text` where "[…]" stands, as a browser does, and shows the caret as "|". */
+/** Replaces the selection, "[…]", by typing `text`. The result shows the caret as "|". */
 function change(original: string, text: string, max: number, clean?: (text: string) => string) {
   const field = document.body.appendChild(document.createElement('input'))
   const [before, replaced, behind] = original.split(/[[\]]/)

@@ -5,9 +5,9 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 type Clean = (text: string) => string
 
 /**
- * Call it on `input`, when no input method is composing. What is too much for `max` is left out of what was typed or
- * pasted, and what `clean` doesn't take as well. What stood there stays, also where it is longer than `max`.
- * Tells whether something was too much.
+ * Limits the length of a field: cuts what was typed or pasted, but never the existing text, even if it is
+ * longer than `max`. `clean` removes invalid characters. Call it on `input`, except during an IME
+ * composition. Returns whether the text was too long.
  */
 export function enforceMaxLength(field: Field, max: number, clean: Clean = (text) => text): boolean {
   const { value } = field
@@ -23,7 +23,7 @@ export function enforceMaxLength(field: Field, max: number, clean: Clean = (text
   return fitted !== newText
 }
 
-/** `typed` with so much less between what stood before and `behind` it as is too much. */
+/** Shortens the added part of `newText`, between the unchanged beginning and `afterCaret`. */
 function fit(oldText: string, newText: string, afterCaret: string, max: number): string {
   const maxLength = Math.max(max, textLength(oldText))
   if (textLength(newText) <= maxLength) return newText
@@ -40,7 +40,7 @@ function fit(oldText: string, newText: string, afterCaret: string, max: number):
 }
 
 function setText(field: Field, text: string, caret: number): false {
-  const hasCaret = field.selectionEnd !== null // an e-mail field has none to tell
+  const hasCaret = field.selectionEnd !== null // null in an e-mail field
   field.value = text
   if (hasCaret) field.setSelectionRange(caret, caret)
   return false

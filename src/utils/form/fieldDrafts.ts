@@ -3,16 +3,16 @@ import { hasAccountChanged } from '@/utils/login/accountSwitch'
 import { localDataOwner } from '@/utils/login/session'
 import { FIELD_DRAFTS_PREFIX } from '@/utils/login/userData'
 
-// Autosaved texts of fields whose page is left before they are sent or saved: field name → text.
+// Autosaved texts of single fields that weren't sent or saved yet: field name → text.
 
 const storageKey = (): string => FIELD_DRAFTS_PREFIX + localDataOwner()
 
 const allDrafts = (): Record<string, string> => storage.get<Record<string, string>>(storageKey()) ?? {}
 
-/** The text that the user was writing in a field when they left it, such as in a conversation. */
+/** The text that the user left unsent in a field, such as in a conversation. */
 export const getFieldDraft = (field: string): string => allDrafts()[field] ?? ''
 
-/** An empty text removes the record. After a logout nothing is written, nor for the next user. */
+/** An empty text deletes the draft. Nothing is saved after a logout, nor for the next user. */
 export function saveFieldDraft(field: string, text: string): void {
   if (!field || !localDataOwner() || hasAccountChanged() || text === getFieldDraft(field)) return
 

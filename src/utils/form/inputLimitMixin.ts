@@ -8,18 +8,17 @@ const MIN_TIP_INTERVAL_MS = 2000
 let lastTipAt = 0
 
 /**
- * Caps the length of text fields: what is new and too much is refused. Use it on `input` of a field with `v-model`:
- * Vue sends one more `input` when an input method has finished, and only then is the text counted, not the letters
- * typed for it.
+ * Limits the length of text fields. Use it on `input` of a field with `v-model`: Vue sends another `input`
+ * after an IME composition, and only then the text is counted.
  */
 export const inputLimitMixin = defineComponent({
   methods: {
-    /** `field` is the page's own field behind the input, `handler` a method of the page to call after it. */
+    /** `field` is the page's data field, `handler` the name of a method to call afterwards. */
     limitTextInput(event: Event, field: string, max: number, tip?: string, handler?: string): void {
       this.limitChildTextInput(event, this, field, max, tip, handler)
     },
 
-    /** The same for a field of `record`, such as a row of a list. */
+    /** Limits a field of `record`, such as a row of a list. */
     limitChildTextInput(
       event: Event,
       record: object | null | undefined,
@@ -61,7 +60,7 @@ export const inputLimitMixin = defineComponent({
       dialogs.toast(tip || `最多输入${max}个字`)
     },
 
-    /** The text without its last character as the user sees it: a family of four goes as one. */
+    /** Removes the last character as users see it: a family emoji is one. */
     backspaceText(text: string | null | undefined): string {
       return graphemesOf(text ?? '')
         .slice(0, -1)

@@ -3,26 +3,26 @@ import * as device from '@/platform/device'
 import { blockTaps } from '@/platform/doubleTapGuard'
 
 const DEFAULT_KEYBOARD_PX = 300
-/** A keyboard that has not come by then is none of the screen's. */
+/** Maximum wait for the on-screen keyboard. With a hardware keyboard, none appears. */
 const KEYBOARD_TIMEOUT_MS = 800
 
 const TOOL_SHARE = 0.4
 const MIN_TOOL_PX = 240
 const MAX_TOOL_PX = 420
 
-/** Learnt from the first keyboard of the session, so that a later bar stands in its place at once. */
+/** Height of the last keyboard: the next bar starts in its final position. */
 let lastKeyboardPx = device.info().platform === 'web' ? 0 : DEFAULT_KEYBOARD_PX
 
 /**
- * For a bar that stands on the keyboard or on a tool of its own, such as emoji. Both get the same room, so
- * nothing moves when they change places: give `spaceBelow` to the element below the bar.
+ * For an input bar above the keyboard or a panel, such as emoji. Both get the same height, which avoids a
+ * layout shift when they replace each other: use `spaceBelow` as the height of the element below the bar.
  */
 export const keyboardRoomMixin = defineComponent({
   data() {
     return {
-      /** 0 while a tool is open. */
+      /** 0 while a panel is open. */
       keyboardHeight: 0,
-      /** What the keyboard takes, or took before a tool came in its place. */
+      /** Height of the keyboard, or of the panel in its place. */
       emojiPanelHeight: lastKeyboardPx,
       _toolHasRoom: false,
       _keyboardTimer: undefined as ReturnType<typeof setTimeout> | undefined,
@@ -32,7 +32,7 @@ export const keyboardRoomMixin = defineComponent({
 
   computed: {
     spaceBelow(): number {
-      // A phone turned on its side has less room than its keyboard took upright.
+      // In landscape, the height of the portrait keyboard doesn't fit.
       return this.keyboardHeight || Math.min(this.emojiPanelHeight, device.info().windowHeight / 2)
     },
   },
@@ -56,7 +56,7 @@ export const keyboardRoomMixin = defineComponent({
       this.emojiPanelHeight = lastKeyboardPx
     },
 
-    /** Comes before the field loses the focus. */
+    /** Call it before the field loses the focus, so that the closing keyboard is ignored. */
     giveRoomToTool(): void {
       this._toolHasRoom = true
       this.keyboardHeight = 0
@@ -64,14 +64,17 @@ export const keyboardRoomMixin = defineComponent({
       this.emojiPanelHeight ||= Math.min(MAX_TOOL_PX, Math.max(MIN_TOOL_PX, share))
     },
 
-    /** Comes with the focus of the field. */
+    /** Call it when the field gets the focus. */
     giveRoomToKeyboard(): void {
       this._toolHasRoom = false
       clearTimeout(this._keyboardTimer)
       this._keyboardTimer = setTimeout(this._giveUpKeyboard, KEYBOARD_TIMEOUT_MS)
     },
 
-    /** The bar sinks: a tap that was meant for it would meet the backdrop above, and close it with all that was written. */
+    /**
+     * Moves the bar down. Taps are blocked for a moment: one aimed at the bar would hit the backdrop and
+     * close it.
+     */
     _giveUpKeyboard(): void {
       if (this.keyboardHeight || this._toolHasRoom || !this.emojiPanelHeight) return
 

@@ -39,7 +39,6 @@ async function open(id?: string, skip?: string[], fullPath?: string) {
   return form
 }
 
-/** Somebody writes, and leaves. */
 async function leaveDraft(title: string): Promise<void> {
   const form = await open()
   form.title = title
@@ -48,7 +47,7 @@ async function leaveDraft(title: string): Promise<void> {
 
 const offline = (): Promise<never> => Promise.reject(new Error('offline'))
 
-/** The names of each save, as the server gets them. */
+/** Fails every request, and records the version fields. */
 function sender() {
   const seen: SaveVersionFields[] = []
   const send = (save: SaveVersionFields): Promise<never> => {
@@ -125,7 +124,7 @@ test('emptying a restored draft starts a new entry', async () => {
   next.saveLocalDraft()
   expect(next.draftId).toBe(0)
 
-  const { seen, send } = sender() // also without a word, where a form may be sent so
+  const { seen, send } = sender() // an empty form, which some pages may send
   next.title = '一'
   next.saveLocalDraft()
   next.title = ''
@@ -268,7 +267,7 @@ test('closing a form tells that it is still being sent, unless it has arrived', 
   await form.sendDraft(true, async () => {
     await nextTick()
     form.formSaved(7)
-    close() // such as to the page that shows it
+    close() // as when the page of the entry opens
   })
   expect(await shownToast()).not.toBe('正在后台提交')
 
@@ -387,7 +386,7 @@ test.each([
   const next = mount(Form).vm
   vi.spyOn(dialogs, 'modal').mockImplementationOnce(async () => {
     expect(next).toMatchObject({ title: '旧帖', loading: false })
-    next.saveLocalDraft() // as a second after it was filled
+    next.saveLocalDraft() // as the autosave does after a second
     return { confirmed, text: '', isDismissed }
   })
   await next.openForm('7')
@@ -480,7 +479,7 @@ test('a locked entry is shown as stored, and its draft is restored once it is un
   form.saveLocalDraft()
   onServer.isLocked = true
   expect((await open('7')).title).toBe('旧帖')
-  await form.loadStored() // it could not be sent any more
+  await form.loadStored() // as after the server has refused a change
   form.saveLocalDraft()
   onServer.isLocked = false
   expect((await open('7')).title).toBe('改过')

@@ -12,66 +12,67 @@ import { type SaveVersions, versionFields, noVersions, rebaseOn, withNextVersion
 import { type StoredSaves, type StoredDraft, DraftStore } from './draftStore'
 import { isRecord, type LocalDraft, withoutLostFiles } from './localDrafts'
 
-/** What a form learns of the record that it shows. */
+/** State of a stored record, as the form loads it. */
 export interface StoredRecord {
-  /** The name of the save that wrote it. A server may not tell. */
+  /** Id of the save that wrote it, if known. */
   version?: string
   /** Public, or in review. */
   isOut?: boolean
-  /** As it stands it can only be looked at. */
+  /** Can't be edited in its present state. */
   isLocked?: boolean
 }
 
-/** What the form brings along. */
 interface FormPage {
-  /** Fills the form with what the server has. */
+  /** Fills the form with the stored record. */
   loadRecord(id: number): Promise<StoredRecord>
 }
 
 const DEBOUNCE_MS = 1000
-/** The server's answer when something that a form names is not there any more. */
+/** The entry, or something that the form refers to, was deleted. */
 const NOT_FOUND = 404
 
 /**
- * A form for something new, or for what the server has. The page calls `openForm` when it loads, and names its own
- * fields in `localDraftFields`: what stands in them outlives the app until it is saved. `key` names the unfinished
- * form on the device.
+ * Autosaved drafts with optimistic concurrency control: stores the form on the device until the server has
+ * saved it, and never overwrites a newer change. The page calls `openForm` when it loads, lists its fields in
+ * `localDraftFields`, and sends them within `sendDraft`. `key` identifies the kind of form.
  */
 export const localDraftMixin = (key: string) =>
   defineComponent({
     data() {
       return {
-        /** What the form writes on the server; 0: nothing yet. */
+        /** Id of the entry on the server; 0 for a new one. */
         draftId: 0,
-        /** What it was opened with. */
+        /** `draftId` when the form was opened; 0 once it has become a new entry. */
         openedId: 0,
         draftStore: markRaw(new DraftStore(key)),
-        /** What was typed here is kept under this id. */
+        /** Id of the draft on the device. */
         localDraftId: randomId(),
-        /** It was begun as new, and is not out yet: whoever begins a new one finds it again. */
+        /** Begun as a new entry that isn't published yet: its draft is offered in empty forms. */
         isNew: true,
         saves: noVersions() as SaveVersions,
-        /** It was closed, and what it has sent before may be out, for all that its user knows. */
+        /** The last save of a restored draft has reached the server, or may have. */
         mayHaveArrived: false,
         isSending: false,
         loading: false,
         loadFailed: false,
-        /** The form before anybody wrote. */
+        /** The form before any input, as JSON. */
         emptyForm: '',
-        /** The form as it was opened or last saved. */
+        /** The form as it was loaded or last saved, as JSON. */
         savedForm: '',
-        /** What an earlier visit has left was offered, if there was anything. */
+        /**
+         * False while a stored record is loading or locked: an unchanged form must not delete its draft then.
+         */
         isRestored: false,
-        /** What an earlier visit has sent is still on its way. */
+        /** A form of an earlier visit is still being sent. */
         isEarlierSending: false,
-        /** The page is gone; what it sends goes on. */
+        /** Requests continue after the page is closed. */
         isPageClosed: false,
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
 
     created() {
-      // A phone may end the app without a word.
+      // The system may end the app without any event.
       this.$watch(this.currentForm, () => {
         clearTimeout(this.draftTimer)
         this.draftTimer = setTimeout(this.saveLocalDraft, DEBOUNCE_MS)
@@ -95,8 +96,8 @@ export const localDraftMixin = (key: string) =>
 
     methods: {
       /**
-       * `skip` names fields that the page fills from its address. They are there already when the same address opens
-       * again, as after a login or a restart: what has become of them since is in the draft.
+       * `skip` names fields that the page fills from its address. A draft doesn't overwrite them, unless it
+       * was written at the same address, as before a login or a restart.
        */
       async openForm(id: string | undefined, skip: string[] = []): Promise<void> {
         this.savedForm = this.emptyForm = this.currentForm()
@@ -108,7 +109,7 @@ export const localDraftMixin = (key: string) =>
         void this.offerFailedDrafts(skip)
       },
 
-      /** Until the record is in the form, nothing can be written over it. */
+      /** Loads the record, then the draft of its changes. The page hides the form until then. */
       async loadStored(): Promise<void> {
         this.loading = true
         this.loadFailed = false
@@ -121,7 +122,8 @@ export const localDraftMixin = (key: string) =>
           this.saves = rebaseOn(noVersions(), record.version, record.isOut)
           this.isNew = false
           this.savedForm = this.currentForm()
-          const equalVersion = this.savedForm === previousForm ? previousVersion : undefined // as when its user takes it offline
+          // Taking an entry offline changes its version, but not its content.
+          const equalVersion = this.savedForm === previousForm ? previousVersion : undefined
           if (!this.isPageClosed) await this.restoreChanges(record, equalVersion)
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
@@ -132,8 +134,8 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Runs what sends the form, to be published or only kept; `send` passes the names of this save on. What is on its
-       * way is no draft any more; if that fails, it is one again. Where something else stands by now, the user chooses.
+       * Sends the form, to publish it or as a draft; `send` passes the version fields on. Meanwhile, it isn't
+       * offered as a draft. If the entry has changed elsewhere, the user chooses, and the form is sent again.
        */
       async sendDraft<Result>(
         isPublished: boolean,
@@ -141,7 +143,7 @@ export const localDraftMixin = (key: string) =>
       ): Promise<Result> {
         this.assignVersion(isPublished)
         this.isSending = true
-        this.saveLocalDraft() // with its names: the app may end before the reply
+        this.saveLocalDraft() // with the new version id: the app may end before the reply
         const id = this.localDraftId
         const request = send(versionFields(this.saves))
         this.draftStore.markSending(id, request)
@@ -159,7 +161,7 @@ export const localDraftMixin = (key: string) =>
         return this.sendDraft(isPublished, send)
       },
 
-      /** What was to be published before the form was closed may be out: other words are another entry. */
+      /** If the restored draft may already be published, changed content becomes a new entry. */
       assignVersion(isPublished: boolean): void {
         const hash = this.formHash(this.currentFields())
         const { last } = this.saves
@@ -168,13 +170,13 @@ export const localDraftMixin = (key: string) =>
         this.saves = withNextVersion(this.saves, hash, isPublished)
       },
 
-      /** Asks where the server has something else by now. False: the form stays as it is, unsent. */
+      /** Asks the user about a version conflict. Resolves with whether to send the form again. */
       async resolveConflict(error: unknown): Promise<boolean> {
         const { code, field, data } = (error as Partial<ApiError>).data ?? {}
         if (field !== 'version' || this.isPageClosed) return false
 
-        this.draftId ||= data?.id ?? 0 // the reply that named the entry may have been lost
-        dialogs.toast('') // the question says more
+        this.draftId ||= data?.id ?? 0 // unknown if the first reply was lost
+        dialogs.toast('') // the question replaces the error message
         const choice = await (code === NOT_FOUND ? askToSaveAsNew() : askToOverwrite())
         if (!choice) return false
         if (choice === 'overwrite') this.saves = rebaseOn(this.saves, data.version, data.isOut)
@@ -182,12 +184,12 @@ export const localDraftMixin = (key: string) =>
         return true
       },
 
-      /** Files that went with a post which was deleted go up again. */
+      /** The entry's files may have been deleted with it: the next try uploads them again. */
       forgetSent(): void {
         forgetUploads()
       },
 
-      /** What stands in the form becomes another entry. */
+      /** Turns the content of the form into a new entry. */
       detachFromEntry(): void {
         this.draftStore.remove(this.localDraftId)
         this.resetIds()
@@ -202,7 +204,7 @@ export const localDraftMixin = (key: string) =>
         this.saves = noVersions()
       },
 
-      /** The server has the form as it stands. Until it is out, what was begun as new is offered as such. */
+      /** Call it after a successful save. With `id` 0, the next save creates a new entry. */
       formSaved(id: number): void {
         if (this.isPageClosed) dialogs.toast('提交成功')
         this.draftStore.markSent(this.localDraftId)
@@ -217,39 +219,39 @@ export const localDraftMixin = (key: string) =>
         this.savedForm = this.currentForm()
       },
 
-      /** The page, with its fields empty again, takes something new. */
+      /** Call it when the page has emptied its fields for a new entry. */
       beginNewForm(): void {
         this.draftStore.remove(this.localDraftId)
         this.resetIds()
         this.savedForm = this.emptyForm = this.currentForm()
       },
 
-      /** The names of the page's own fields to keep. */
+      /** Names of the page's data fields to save. */
       localDraftFields(): string[] {
         return []
       },
 
-      /** Those of them that change how the page looks, not what it sends. */
+      /** Fields among them that only affect the view and aren't sent. */
       localViewFields(): string[] {
         return []
       },
 
-      /** A short name for what would be sent. */
+      /** Identifies the content to send: an unchanged form repeats its version id. */
       formHash(fields: LocalDraft): string {
         const sent = Object.entries(fields).filter(([name]) => !this.localViewFields().includes(name))
         const text = JSON.stringify(sent)
         return `${textHash(text)}_${text.length}`
       },
 
-      /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
+      /** Saves the draft, or deletes it if the form is unchanged since it was loaded or saved. */
       saveLocalDraft(): void {
         if (this.draftStore.hasOwnerLoggedOut) return
 
         const { saves, isNew, draftId: entryId } = this
         const draft = this.currentFields()
-        // Nobody writes while it is on its way: what changes are the names that its pictures get.
+        // While sending, only the keys of uploaded files are added: the content counts as unchanged.
         if (this.isSending && saves.last) saves.last.words = this.formHash(draft)
-        // What was sent without a reply may stand there in place of what was saved.
+        // A save without a reply may have changed the entry: then even the old content is a change.
         const isAsSaved = this.currentForm() === this.savedForm && !saves.last
         if (isAsSaved || this.isEmptied()) return this.clearLocalDraft()
         this.storeDraft(this.localDraftId, {
@@ -276,14 +278,14 @@ export const localDraftMixin = (key: string) =>
         if (this.isEmptied() && !this.isSending) this.resetIds()
       },
 
-      /** Everything was taken out again: what is written from now on is another form. */
+      /** The user has emptied a new form: what they type next is another entry. */
       isEmptied(): boolean {
         return this.isNew && this.currentForm() === this.emptyForm
       },
 
       /**
-       * Fills a new form with the first of these that is not open in another window, and not the very words that have
-       * arrived. Resolves with whether there was one.
+       * Restores the first of these drafts that isn't open in another tab and hasn't reached the server
+       * unchanged. Resolves with whether there was one.
        */
       async offerDraft(skip: string[], ids: string[]): Promise<boolean> {
         this.isRestored = true
@@ -298,13 +300,13 @@ export const localDraftMixin = (key: string) =>
         return isFilled
       },
 
-      /** A draft that is open in another window is offered when that closes, if there is room. */
+      /** Offers a draft when another tab has closed it, if this form is still untouched. */
       async offerWhenUnlocked(id: string, skip: string[]): Promise<void> {
         const hasLock = await this.draftStore.lock(id)
         if (hasLock && this.isUntouched(skip)) await this.offerDraft(skip, [id])
       },
 
-      /** What was written over an entry that is gone can be found here alone. */
+      /** A deleted entry can't be opened any more, so its drafts are offered in an empty form. */
       async offerOrphanedDrafts(skip: string[]): Promise<void> {
         const ids = this.draftStore.unsentIds()
         const storedSaves = await this.draftStore.findStoredSaves(ids)
@@ -330,8 +332,8 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Reads a kept form. If an update of the app has added fields since, they get the values that the open form has, and
-       * the form still counts as what was sent last.
+       * Reads a draft. Fields that an app update has added since take the values of the open form; the draft
+       * still counts as unchanged since it was sent.
        */
       readLocalDraft(id: string): StoredDraft {
         const draft = this.draftStore.read(id)
@@ -342,15 +344,14 @@ export const localDraftMixin = (key: string) =>
         return { ...draft, fields }
       },
 
-      /** Nothing was written since. */
       isUnchangedSinceSent({ saves, fields }: StoredDraft): boolean {
         return saves.last?.words === this.formHash(fields)
       },
 
       /**
-       * Offers the words that were left here over this record; if something else stands there by now, the user chooses. Words
-       * that have arrived are dropped, also where the record is locked and the others have to wait. `movedFrom` is the version
-       * that the form has shown until now, if the record still says the same.
+       * Restores the draft of this record. If the record has changed elsewhere, the user chooses. Drafts that
+       * have reached the server are deleted; the others of a locked record wait until it is unlocked.
+       * `equalVersion` is an earlier version with the same content.
        */
       async restoreChanges(
         { version = '', isOut, isLocked = false }: StoredRecord,
@@ -365,18 +366,19 @@ export const localDraftMixin = (key: string) =>
             continue
           }
           if (isLocked) {
-            // The user sees that it is public: a draft of these words must not take it back.
+            // The user sees the published entry now: saving this draft later must not withdraw it.
             this.storeDraft(id, { ...draft, entryId: this.draftId, saves: { ...draft.saves, knows: true } })
             continue
           }
 
           const { names } = draft.saves
-          this.loading = false // whoever is asked sees what is there
+          this.loading = false // shows the stored record behind the question
           const isBasedOnCurrent =
             !version || !names.length || names.includes(version) || names.includes(equalVersion)
           const isSame = this.formHash(draft.fields) === this.formHash(this.currentFields())
           const choice = isBasedOnCurrent || isSame ? 'overwrite' : await askToOverwrite()
-          const saves = choice ? rebaseOn(draft.saves, version, isOut) : draft.saves // who hasn't chosen is asked again
+          // If the user doesn't choose, the next save asks again.
+          const saves = choice ? rebaseOn(draft.saves, version, isOut) : draft.saves
           this.fillFromDraft(id, { ...draft, entryId: this.draftId, saves })
           if (choice === 'saveAsNew') this.detachFromEntry()
           break
@@ -385,7 +387,7 @@ export const localDraftMixin = (key: string) =>
         this.isRestored = !isLocked
       },
 
-      /** `skip` names the fields that the page fills otherwise. */
+      /** `skip` as in `openForm`. */
       fillFromDraft(
         id: string,
         { begunAt, fields, isNew, entryId, saves }: StoredDraft,
@@ -400,10 +402,10 @@ export const localDraftMixin = (key: string) =>
         for (const [name, value] of Object.entries(restored))
           if (!skipped.includes(name))
             page[name] = isRecord(value) && isRecord(page[name]) ? { ...page[name], ...value } : value
-        if (skipped.length) this.detachFromEntry() // with other pictures it is another
+        if (skipped.length) this.detachFromEntry() // the page's own values make it a new entry
       },
 
-      /** What an earlier form sends may fail while this one is open: then it is offered here, if there is room. */
+      /** Offers earlier forms whose sending fails while this one is open and untouched. */
       async offerFailedDrafts(skip: string[]): Promise<void> {
         const sending = this.draftStore.sendingIds()
         await this.awaitSending(sending)
@@ -417,7 +419,6 @@ export const localDraftMixin = (key: string) =>
         this.isEarlierSending = false
       },
 
-      /** `skip` names the fields that the page has filled itself. */
       isUntouched(skip: string[]): boolean {
         const enteredFields = (form: string): string =>
           JSON.stringify(Object.entries(JSON.parse(form)).filter(([name]) => !skip.includes(name)))

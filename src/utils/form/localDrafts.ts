@@ -2,22 +2,22 @@ import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { type SaveVersions, noVersions, rebaseOn } from './saveVersions'
 
-/** What an unfinished form keeps on the device, by the names of its page's fields. */
+/** Values of a form as stored on the device, by the names of its page's fields. */
 export type LocalDraft = Record<string, unknown>
 
-/** Beside the fields of a draft. */
+/** Metadata stored beside the fields of a draft. */
 export interface DraftMarks {
-  /** The address of the page on which it was written. */
+  /** Address of the form's page, with its query. */
   begunAt?: string
-  /** In ms. */
+  /** Time of the last save, in epoch ms. */
   keptAt?: number
-  /** It was begun as new, and is not out yet. */
+  /** Begun as a new entry that isn't published yet. */
   isNew?: boolean
-  /** The id of the entry that it writes, once that is known. */
+  /** Id of the entry on the server, once it is known. */
   entryId?: number
-  /** An earlier version kept the names apart: the one that the form had heard of last, and those sent since. */
+  /** Earlier app versions stored `heard`, the last known version id, and `sent`, the ids sent since. */
   saves?: SaveVersions & { heard?: string; sent?: string[] }
-  /** Earlier versions kept these in place of `saves`: what the server had, whether it was sent, and what was published. */
+  /** Older formats: version on the server, whether the form was sent, and hash of what was published. */
   over?: string
   isSent?: boolean
   sentForm?: string
@@ -30,7 +30,7 @@ const ENTRY_ID = /^\d{1,16}$/
 export const draftKeyOf = (key: string, id: number | string, owner: string): string =>
   ['post_local_draft', key, id, owner].filter(Boolean).join('_')
 
-/** The ids under which these drafts are kept. Earlier versions took that of the entry, where there was one. */
+/** Ids of the drafts with these storage keys. Earlier app versions used the entry's id, if there was one. */
 export function idsIn(draftKeys: string[], key: string, owner: string): string[] {
   const [prefix = '', suffix = ''] = draftKeyOf(key, '|', owner).split('|')
   return draftKeys
@@ -39,13 +39,12 @@ export function idsIn(draftKeys: string[], key: string, owner: string): string[]
     .filter((id) => CLIENT_ID.test(id) || ENTRY_ID.test(id))
 }
 
-/** Those of these forms that are kept, the one that was left last first. */
+/** The existing drafts among these, newest first. */
 export function newestFirst(ids: string[], key: string, owner: string): string[] {
   const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
   return ids.filter(keptAt).sort((one, other) => keptAt(other) - keptAt(one))
 }
 
-/** What stood in the form. */
 export const fieldsOf = ({
   begunAt: _begun,
   keptAt: _at,
@@ -63,7 +62,7 @@ export function readDraft(draftKey: string): LocalDraft & DraftMarks {
   return isRecord(draft) ? draft : {}
 }
 
-/** How a draft stands to the server, also one that an earlier version has kept: there, one id named all saves of a form. */
+/** State of a draft's entry. In the oldest format, all saves had the draft's id. */
 export function serverStateOf(draft: DraftMarks, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
   if (saves) {
@@ -78,7 +77,7 @@ export function serverStateOf(draft: DraftMarks, id: string) {
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** A draft without the photos that have gone from the device. */
+/** Removes photos that no longer exist on the device. */
 export function withoutLostFiles(value: unknown): any {
   if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(withoutLostFiles)
   if (!isRecord(value) || 'path' in value) return value
@@ -86,7 +85,7 @@ export function withoutLostFiles(value: unknown): any {
   return Object.fromEntries(existing.map(([name, item]) => [name, withoutLostFiles(item)]))
 }
 
-/** A picked file that was not uploaded and is gone from the device. */
+/** Whether this is a picked file that was never uploaded and no longer exists on the device. */
 function isLost(value: unknown): boolean {
   const { path, src } = isRecord(value) ? value : { path: value, src: '' }
   return !src && typeof path === 'string' && LOCAL_FILE.test(path) && !files.exists(path)

@@ -3,8 +3,8 @@ import * as dialogs from '@/platform/dialogs'
 const MAX_VALUE = 1_000_000
 
 /**
- * A number as it is typed, with two places behind the point at most. A comma parts thousands as soon as three digits
- * stand behind it. Until then it stays, and counts as a point: some keyboards have one in place of the point.
+ * Cleans a number while it is typed, with at most two decimals. A comma before three digits separates
+ * thousands. Any other comma stays as the decimal separator: some keyboards have no point.
  */
 export function cleanYuan(text: string, tip = '最多可填100万'): string {
   const characters = text
@@ -21,11 +21,14 @@ export function cleanYuan(text: string, tip = '最多可填100万'): string {
   return String(MAX_VALUE)
 }
 
-/** What a number counts that is still being typed. Whoever stops behind a point has typed a whole one. */
+/** Converts a typed number for `Number()`: with a decimal point, and none at the end. */
 export const withPoint = (number: string): string => number.replace(',', '.').replace(/\.$/, '')
 
-/** How many there are, as it is typed. Who types "1.5" reads that it is no count: 15 would be another one. */
+/**
+ * Cleans a count while it is typed. Decimals stay, so that "1.5" is reported as invalid instead of becoming
+ * 15.
+ */
 export const cleanCount = cleanYuan
 
-/** Whether so many can be sold, or can come: a whole number above 0. */
+/** Whether the text is a whole number above 0. */
 export const isCount = (text: string): boolean => Number.isInteger(Number(text)) && Number(text) > 0

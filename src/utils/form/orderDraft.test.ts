@@ -28,7 +28,7 @@ const Form = defineComponent({
   template: '<p />',
 })
 
-/** The form as it opens after the app has ended. */
+/** Opens the form as after a restart of the app. */
 async function open() {
   const { vm } = mount(Form)
   await flushPromises()
@@ -39,7 +39,7 @@ async function open() {
       vm.people[0].card = card
       await flushPromises()
     },
-    /** Under which name it goes out. */
+    /** Resolves with the `clientId` that is sent. */
     async send(clientId: string, isLost = false) {
       const reply = async (id: string) => (clientIds.push(id), isLost ? Promise.reject(new Error()) : 'done')
       await vm.draft!.send(clientId, reply).catch(() => {})

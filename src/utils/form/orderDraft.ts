@@ -10,34 +10,33 @@ import { withDeepDefaults } from './deepDefaults'
 type FormPage = Pick<ComponentPublicInstance, '$page' | '$watch'>
 
 interface Options {
-  /** Names what is ordered: "product_12" */
+  /** Identifies what is ordered: "product_12" */
   name: string
-  /** The form's own fields that hold what is typed, each as it is when empty; a list with one empty row. */
+  /** The page's data fields to save, with their empty values. A list has one empty row. */
   fields: Record<string, unknown>
-  /** Whether the server has what was sent under this name. */
+  /** Whether the server has the order that was sent with this `clientId`. */
   hasArrived(clientId: string): Promise<boolean>
-  /** Shows the user what he has ordered. */
+  /** Opens the order that has arrived. */
   show(): void
-  /** There is no second one beside it. */
+  /** The user can't place another order. */
   isSingle?: boolean
 }
 
-/** What the phone keeps of such a form. */
 interface StoredOrderDraft {
   typed: Record<string, unknown>
-  /** The name under which it was sent; "" when it was not, or when the reply has come. */
+  /** Idempotency key of an order that got no reply; otherwise empty. */
   sentAs: string
   at: number
 }
 
 export interface OrderDraft {
-  /** Sends the form, under the name of an earlier try whose reply was lost: the server takes it once. */
+  /** Sends the order. After a lost reply, the first `clientId` is repeated, so only one order is created. */
   send<Reply>(clientId: string, send: (clientId: string) => Promise<Reply>): Promise<Reply>
 }
 
 /**
- * For an order, a booking or a sign-up: what is typed into it outlives the app for a day, until it has arrived. Call it
- * once the form stands as it begins. Where an earlier one has arrived without a reply, the user is told, and chooses.
+ * Autosaved draft of an order, a booking or a sign-up, kept for a day at most. Call it when the form has its
+ * initial values. If an earlier order has arrived without a reply, the user can view it or place another.
  */
 export function keepOrderDraft(page: FormPage, options: Options): OrderDraft {
   const { name, fields, hasArrived, show, isSingle } = options
@@ -54,7 +53,7 @@ export function keepOrderDraft(page: FormPage, options: Options): OrderDraft {
   page.$watch(currentForm, saveDraft)
   if (sentAs) void askIfArrived(sentAs)
 
-  /** After a logout nothing is written back. */
+  /** Stores nothing after a logout. */
   function saveDraft(): void {
     if (!sentAs && currentForm() === initialForm) storage.remove(storageKey())
     else if (localDataOwner())
@@ -66,7 +65,8 @@ export function keepOrderDraft(page: FormPage, options: Options): OrderDraft {
   }
 
   async function askIfArrived(clientId: string): Promise<void> {
-    const isOnServer = await withFallback(false, hasArrived(clientId)) // without an answer, the server will know the form again
+    // If there is no answer, the repeated `clientId` still prevents a second order.
+    const isOnServer = await withFallback(false, hasArrived(clientId))
     if (!isOnServer || sentAs !== clientId || !isInFront(page)) return
 
     const { confirmed, isDismissed } = await dialogs.modal({
@@ -76,7 +76,7 @@ export function keepOrderDraft(page: FormPage, options: Options): OrderDraft {
       cancelText: '另填一份',
       showCancel: !isSingle,
     })
-    if (isDismissed) return // who hasn't chosen orders no second time
+    if (isDismissed) return // keeps the key, which prevents a second order
     sentAs = ''
     if (confirmed) Object.assign(form, JSON.parse(initialForm))
     saveDraft()

@@ -2,21 +2,21 @@ import type { SaveVersionFields } from '@/api/publishing'
 import { randomId } from '@/utils/randomId'
 
 /**
- * What a form knows of its saves. Each has a name, new and random, and replaces what its user has seen or sent: so the
- * server takes it once, and never puts it over something else.
+ * Optimistic concurrency control: the version ids of a form's saves. Each save has a random id and may only
+ * replace versions that its user has seen or sent.
  */
 export interface SaveVersions {
-  /** Of those that the form has heard of or sent. Any of them may have arrived. */
+  /** Ids of the versions that the form has loaded or sent. Any of them may be the current one. */
   names: string[]
-  /** The last one sent, as long as nobody knows what has become of it. */
+  /** The last save, until its result is known. `words` is a hash of its content. */
   last?: { name: string; words: string; isPublished: boolean }
-  /** Its user was told that the entry is public. */
+  /** The user knows that the entry is public. */
   knows: boolean
 }
 
 export const noVersions = (): SaveVersions => ({ names: [], knows: false })
 
-/** Only what was sent last, and is the same to the letter, goes by its name again. */
+/** Adds the id of the next save. A mere repetition keeps its id, so that the server accepts it only once. */
 export function withNextVersion(saves: SaveVersions, hash: string, isPublished: boolean): SaveVersions {
   const { last, names } = saves
   if (last?.words === hash && last.isPublished === isPublished) return saves
@@ -24,14 +24,16 @@ export function withNextVersion(saves: SaveVersions, hash: string, isPublished: 
   return { ...saves, names: [...names, version], last: { name: version, words: hash, isPublished } }
 }
 
-/** What goes along with the words. */
 export const versionFields = ({ names, last, knows }: SaveVersions): SaveVersionFields => ({
   clientId: last!.name,
   over: names.filter((name) => name !== last!.name).join(),
   knows: Number(knows),
 })
 
-/** Its user has seen this save, and goes on from there. What is still on its way comes too late. */
+/**
+ * Continues from a version that the user has seen. The next save replaces all earlier ones, even if they
+ * arrive late.
+ */
 export const rebaseOn = ({ names }: SaveVersions, version = '', knows = false): SaveVersions => ({
   names: [version, ...names.filter((other) => other !== version)].filter(Boolean),
   knows,

@@ -18,7 +18,7 @@ const Page = defineComponent({
   template: '<main><fieldset name="kind"><legend>种类</legend><button>选择</button></fieldset></main>',
 })
 
-/** An action that ends when the test says so. */
+/** An action that runs until `end` is called. */
 function slowAction() {
   let end!: (result?: string) => void
   const result = new Promise<string | undefined>((resolve) => (end = resolve))

@@ -14,34 +14,33 @@ import type { ApiError } from '@/utils/request'
 import { showFailure } from '@/utils/request/showFailure'
 
 export interface GuardOptions {
-  /** Names the action and, in a list, its row: what runs under one key runs once at a time. */
+  /** Identifies the action, in a list also the row. Each key allows one action at a time. */
   key?: string
-  /** Covers the page with this text while the action runs. */
+  /** Text of the loading overlay. */
   loading?: string | false
-  /** Tells the user of a failure that `http` has not told yet. */
+  /** Message for a failure that `http` hasn't shown yet. */
   failToast?: string | false
-  /** Passes a failure on to the caller. */
   rethrow?: boolean
-  /** In ms; then the key is free again although the action still runs. */
+  /** Maximum duration of the lock in ms, even if the action still runs. */
   maxWait?: number
 }
 
-/** Nobody sends a second form so soon: such a tap still meant the one that has just arrived. */
+/** Maximum delay of a second tap that still belongs to the form that has just arrived. */
 const DOUBLE_TAP_MS = 500
 
 const CLOSING_KEY = 'form-closing'
 
-/** Keeps a write from running twice: a second tap is dropped while the first is under way. */
+/** Submit lock: drops a second tap while the action of the first one runs. */
 export const submitGuardMixin = defineComponent({
   data() {
     return {
-      /** Something is being sent; for the look of the buttons. */
+      /** An action is running, which the buttons show. */
       submitBusy: false,
       submitLocks: markRaw({} as Record<string, boolean>),
       submitLoadingDepth: 0,
-      /** By key: what names the form to the server, until a reply has come. */
+      /** Idempotency keys of forms that haven't arrived yet, by action key. */
       _formIds: markRaw({} as Record<string, string>),
-      /** By key: when the form last arrived. */
+      /** Time when a form last arrived, by action key. */
       _formSentAt: markRaw({} as Record<string, number>),
       _closeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     }
@@ -58,9 +57,9 @@ export const submitGuardMixin = defineComponent({
 
   methods: {
     /**
-     * Sends a form: asks for a login, shows the first fieldError, or else runs the action, once. The action gets the id
-     * of this filling-in. Sent along as `clientId`, it keeps the server from taking the form twice, also when the
-     * reply was lost and something has been changed since.
+     * Sends a form if the user is logged in and the form has no error. `action` sends its argument as
+     * `clientId`: with this idempotency key, the server accepts the form only once, even if it was changed
+     * after a lost reply.
      */
     async sendForm<T>(
       key: string,
@@ -84,18 +83,17 @@ export const submitGuardMixin = defineComponent({
       return this.guardedSubmit(send, { key, loading: '提交中...', failToast: '提交失败', ...options })
     },
 
-    /** Says what is wrong and where. */
     showFieldError({ field, text, ms }: FieldError): undefined {
       dialogs.toast(text, { duration: ms })
       highlightField(this.$page?.el ?? this.$el, field)
     },
 
-    /** The form has done its work, and takes nothing more. */
+    /** Locks the form after its last submission. */
     closeForm(): void {
       this._lockSubmit(CLOSING_KEY, {})
     },
 
-    /** The same, and its page goes back when the user has read so. */
+    /** Locks the form, and leaves the page when the user has read the message. */
     closeFormIn(ms: number, backTo?: PageUrl): void {
       this.closeForm()
       this._closeTimer = setTimeout(() => {
@@ -104,7 +102,7 @@ export const submitGuardMixin = defineComponent({
       }, ms)
     },
 
-    /** The action's result; undefined when the key is taken, or when the action failed. */
+    /** Resolves with the action's result, or undefined if the key is locked or the action failed. */
     async guardedSubmit<T>(action: () => T | Promise<T>, options: GuardOptions = {}): Promise<T | undefined> {
       const { key = 'default', failToast, rethrow } = options
       if (this.submitLocks[key]) return
@@ -123,7 +121,7 @@ export const submitGuardMixin = defineComponent({
       }
     },
 
-    /** Returns what undoes it, once: after the time limit, a late end must not free a newer lock. */
+    /** Returns a function that unlocks once: after `maxWait`, a late end must not release a newer lock. */
     _lockSubmit(key: string, { loading, maxWait }: GuardOptions): () => void {
       this.submitLocks[key] = true
       this.submitBusy = true
