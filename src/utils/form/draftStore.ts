@@ -73,7 +73,7 @@ export class DraftStore {
     try {
       storage.remove(this.keyOf(id))
     } catch {
-      // a blocked store keeps no drafts
+      // blocked storage contains no drafts
     }
   }
 

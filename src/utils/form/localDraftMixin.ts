@@ -62,7 +62,7 @@ export const localDraftMixin = (key: string) =>
         /**
          * False while a stored record is loading or locked: an unchanged form must not delete its draft then.
          */
-        isRestored: false,
+        mayDeleteDraft: false,
         /** A form of an earlier visit is still being sent. */
         isEarlierSending: false,
         /** Requests continue after the page is closed. */
@@ -113,7 +113,7 @@ export const localDraftMixin = (key: string) =>
       async loadStored(): Promise<void> {
         this.loading = true
         this.loadFailed = false
-        this.isRestored = false
+        this.mayDeleteDraft = false
         try {
           await this.awaitSending(this.draftStore.sendingIds(this.draftId))
           const previousForm = this.currentForm()
@@ -272,7 +272,7 @@ export const localDraftMixin = (key: string) =>
       },
 
       clearLocalDraft(): void {
-        if (!this.isRestored || !this.draftStore.has(this.localDraftId)) return
+        if (!this.mayDeleteDraft || !this.draftStore.has(this.localDraftId)) return
 
         this.draftStore.remove(this.localDraftId)
         if (this.isEmptied() && !this.isSending) this.resetIds()
@@ -288,7 +288,7 @@ export const localDraftMixin = (key: string) =>
        * unchanged. Resolves with whether there was one.
        */
       async offerDraft(skip: string[], ids: string[]): Promise<boolean> {
-        this.isRestored = true
+        this.mayDeleteDraft = true
         this.loading = ids.length > 0
         const storedSaves = await this.draftStore.findStoredSaves(ids)
         let isFilled = false
@@ -384,7 +384,7 @@ export const localDraftMixin = (key: string) =>
           break
         }
         if (isLocked) void this.draftStore.lock('')
-        this.isRestored = !isLocked
+        this.mayDeleteDraft = !isLocked
       },
 
       /** `skip` as in `openForm`. */
