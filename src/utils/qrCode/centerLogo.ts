@@ -1,8 +1,8 @@
 import { drawCover } from '@/utils/media/canvasTools'
 
 /**
- * Puts a round picture into the middle of a code drawn on a canvas. `matrixSize` is the drawn code
- * without its margin, in px; without it the picture is sized by the canvas.
+ * Draws a round picture in the centre of a QR code. `matrixSize` is the code without its margin, in px;
+ * without it, the picture is sized by the canvas.
  */
 export function drawQrCenterLogo(
   context: CanvasRenderingContext2D,

@@ -1,7 +1,7 @@
-/** What a symbol holds in all, data and check codewords; versions 1 to 10. */
+/** Number of codewords for data and error correction together; versions 1 to 10. */
 const TOTAL_CODEWORDS = [26, 44, 70, 100, 134, 172, 196, 242, 292, 346]
 
-/** Per version and error-correction level (L, M, Q, H): the blocks, and the check codewords of each. */
+/** Number of blocks and check codewords per block, by version and error correction level (L, M, Q, H). */
 // prettier-ignore
 const BLOCKS = [
   [[1, 7], [1, 10], [1, 13], [1, 17]],
@@ -18,7 +18,7 @@ const BLOCKS = [
 
 const PAD_CODEWORDS = [236, 17]
 
-/** The smallest version that holds the bytes, and its codewords in the order in which they are drawn. */
+/** Encodes the bytes in the smallest version that fits, with the codewords in drawing order. */
 export function encodeCodewords(bytes: Uint8Array, level: number): { version: number; codewords: number[] } {
   const version = 1 + BLOCKS.findIndex((_, i) => dataLength(i + 1, level) >= bytes.length + 3)
   if (!version) throw new RangeError(`${bytes.length} bytes are too long for a QR code`)
@@ -34,7 +34,7 @@ function dataLength(version: number, level: number): number {
   return TOTAL_CODEWORDS[version - 1] - count * checkLength
 }
 
-/** Mode and length stand in front as 12 or 20 bits, so every byte lies across two codewords. */
+/** Mode and length take the first 12 or 20 bits, so each byte spreads over two codewords. */
 function dataCodewords(bytes: Uint8Array, version: number, level: number): number[] {
   const BYTE_MODE = '0100'
   const length = bytes.length.toString(2).padStart(version < 10 ? 8 : 16, '0')
@@ -45,7 +45,7 @@ function dataCodewords(bytes: Uint8Array, version: number, level: number): numbe
   return [...codewords, ...Array.from({ length: padLength }, (_, i) => PAD_CODEWORDS[i % 2])]
 }
 
-/** Blocks of equal length; the last ones take one more where the data cannot be shared out evenly. */
+/** Blocks of equal length. If the data can't be divided evenly, the last ones have one codeword more. */
 function splitIntoBlocks(data: number[], version: number, level: number): number[][] {
   const [count] = BLOCKS[version - 1][level]
   const shortLength = Math.floor(data.length / count)
@@ -56,13 +56,13 @@ function splitIntoBlocks(data: number[], version: number, level: number): number
   })
 }
 
-/** The first of every block, then the second of every block, and so on. */
+/** Takes the first codeword of every block, then the second, and so on. */
 function interleave(blocks: number[][]): number[] {
   const longest = blocks.at(-1)!
   return longest.flatMap((_, i) => blocks.filter((block) => i < block.length).map((block) => block[i]))
 }
 
-/** Reed-Solomon: the remainder of the block, as a polynomial, divided by the generator of that degree. */
+/** Reed-Solomon code: the remainder of dividing the block by the generator, as polynomials. */
 function checkCodewords(block: number[], count: number): number[] {
   const generator = generatorPolynomial(count)
   const remainder = new Array<number>(count).fill(0)
@@ -84,7 +84,7 @@ function generatorPolynomial(degree: number): number[] {
   return product.slice(1)
 }
 
-/** Bytes as polynomials modulo x⁸ + x⁴ + x³ + x² + 1: the powers of 2, and their exponents. */
+/** Powers of 2 and their exponents in the Galois field GF(256), modulo x⁸ + x⁴ + x³ + x² + 1. */
 const POWERS: number[] = []
 const EXPONENTS: number[] = []
 for (let i = 0, power = 1; i < 255; i++) {

@@ -2,7 +2,7 @@ import jsQR from 'jsqr'
 import { expect, test } from 'vitest'
 import { buildQrMatrix, type QrMatrix } from '.'
 
-/** What a reader sees: four pixels a module and a light margin. */
+/** Scans the code with four pixels per module and a light margin. */
 function scan({ modules, size }: QrMatrix): string | undefined {
   const side = (size + 8) * 4
   const pixels = new Uint8ClampedArray(side * side * 4).fill(255)

@@ -1,12 +1,12 @@
 import { encodeCodewords } from './codewords'
 
-/** `modules[row][column]`, true for dark; without the light margin that a reader needs around it. */
+/** `modules[row][column]` is true for dark. The light margin that scanners need is not included. */
 export interface QrMatrix {
   modules: boolean[][]
   size: number
 }
 
-/** A matrix under construction; its `fixed` modules belong to the symbol itself and carry no data. */
+/** A matrix under construction. Its `fixed` modules carry no data. */
 interface Grid extends QrMatrix {
   fixed: boolean[][]
 }
@@ -19,7 +19,7 @@ const ALIGNMENT = [
   [], [6, 18], [6, 22], [6, 26], [6, 30], [6, 34], [6, 22, 38], [6, 24, 42], [6, 26, 46], [6, 28, 50],
 ]
 
-/** Where a mask inverts the data. */
+/** Data masks: each inverts the modules for which it returns true. */
 const MASKS: ((row: number, column: number) => boolean)[] = [
   (row, column) => (row + column) % 2 === 0,
   (row) => row % 2 === 0,
@@ -34,8 +34,8 @@ const MASKS: ((row: number, column: number) => boolean)[] = [
 const LEVEL_BITS = [0b01, 0b00, 0b11, 0b10]
 
 /**
- * The QR code of a short text, such as a link. `level` says how much damage it stands: 0 (L) to 3 (H),
- * which allows a picture in the middle. Throws when the text does not fit, at 120 bytes with level H.
+ * Encodes a short text, such as a link, as a QR code. `level` is the error correction, 0 (L) to 3 (H), which
+ * allows a picture in the centre. Throws if the text doesn't fit: the limit of level H is 119 bytes.
  */
 export function buildQrMatrix(text: string, level = 3): QrMatrix {
   const { version, codewords } = encodeCodewords(new TextEncoder().encode(text), level)
@@ -53,7 +53,7 @@ function drawFunctionPatterns(version: number): Grid {
   const grid: Grid = { modules: emptySquare(), fixed: emptySquare(), size }
 
   const paint: Paint = (row, column, dark) => {
-    if (!(column in (grid.modules[row] ?? []))) return // the light frame of a corner, beyond the edge
+    if (!(column in (grid.modules[row] ?? []))) return // the light frame of a corner lies partly outside
     grid.modules[row][column] = dark
     grid.fixed[row][column] = true
   }
@@ -78,12 +78,12 @@ function drawFunctionPatterns(version: number): Grid {
     paint(6, i, i % 2 === 0)
     paint(i, 6, i % 2 === 0)
   }
-  drawFormat(paint, size, 0) // keeps the place; each mask writes its own
+  drawFormat(paint, size, 0) // reserves the modules; each mask writes its own format
   if (version >= 7) drawVersion(paint, size, version)
   return grid
 }
 
-/** Twice: around the top left corner, and shared out between the other two. */
+/** Draws the format twice: around the top left corner, and divided between the other two. */
 function drawFormat(paint: Paint, size: number, format: number): void {
   const bits = withCheckBits(format, 0b10100110111) ^ 0b101010000010010
   for (let i = 0; i < 15; i++) {
@@ -103,7 +103,7 @@ function drawVersion(paint: Paint, size: number, version: number): void {
   }
 }
 
-/** The value followed by the remainder of its division by `generator`, as polynomials over bits. */
+/** BCH code: the value, followed by the remainder of dividing it by `generator`, as polynomials over bits. */
 function withCheckBits(value: number, generator: number): number {
   const length = (bits: number): number => 32 - Math.clz32(bits)
   const shifted = value << (length(generator) - 1)
@@ -113,7 +113,7 @@ function withCheckBits(value: number, generator: number): number {
   return shifted | remainder
 }
 
-/** In strips two modules wide, from the right: up the first, down the next, around the timing column. */
+/** Draws strips of two columns from right to left, alternately up and down, and skips the timing column. */
 function drawData({ modules, fixed, size }: Grid, codewords: number[]): void {
   const bits = codewords.flatMap((codeword) => [...codeword.toString(2).padStart(8, '0')])
   let next = 0
@@ -136,7 +136,7 @@ function applyMask({ modules, fixed, size }: Grid, level: number, mask: number):
   return masked
 }
 
-/** Grows with all that confuses a reader: long runs, blocks, false corners, too much of one colour. */
+/** Penalty for what confuses scanners: long runs, blocks, false finder patterns, too much of one colour. */
 function penaltyScore(modules: boolean[][]): number {
   const text = (line: boolean[]): string => line.map(Number).join('')
   const rows = modules.map(text)

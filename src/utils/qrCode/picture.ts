@@ -4,24 +4,26 @@ import { beginPicture, loadPicture } from '@/utils/media/canvasTools'
 import { drawQrCenterLogo } from './centerLogo'
 
 interface QrOptions {
-  /** Stands in the middle, when it can be loaded. */
+  /** Picture in the centre, if it can be loaded. */
   face?: string
-  /** Shown when that can't be. */
+  /** Fallback for `face`. */
   otherFace?: string
-  /** The light margin that readers need, where the picture's surroundings don't give it. */
+  /** Adds the light margin that scanners need, if the surroundings have none. */
   hasMargin?: boolean
 }
 
 const MODULE_PX = 14
 
-/** The QR code of a short text as a picture of its own; resolves with its path. Rejects for a text too long. */
+/**
+ * Draws the QR code of a short text, and resolves with the picture's path. Rejects a text that is too long.
+ */
 export async function qrPicture(
   text: string,
   { face, otherFace, hasMargin }: QrOptions = {},
 ): Promise<string> {
   const { modules, size } = buildQrMatrix(text)
   const codeSide = size * MODULE_PX
-  // In the proportions of the cards that show it, and never less than readers ask for.
+  // The proportions of the cards that show it, but at least the four modules that scanners need.
   const margin = hasMargin ? Math.max(4 * MODULE_PX, Math.round((codeSide * 12) / 98)) : 0
   const side = codeSide + 2 * margin
 

@@ -8,7 +8,7 @@ export interface ShareCardMessage {
   imageUrl: string
 }
 
-/** Beside a card's title, for those who show it. */
+/** Metadata of a card, for apps that show it. */
 export interface ShareCardMeta {
   type?: string
   authorName?: string
@@ -17,17 +17,17 @@ export interface ShareCardMeta {
   desc?: string
 }
 
-/** A name or title as one part of a message: whoever reads it splits at every "|". */
+/** Escapes a name or title for a message, whose parts are separated by "|". */
 export function cardText(text: string | undefined): string {
   return (text ?? '').replaceAll('|', '｜')
 }
 
-/** The same for the record that ends a card; its readers get the sign back. */
+/** Encodes the metadata at the end of a card. Parsing the JSON restores each "|". */
 export function cardMeta(meta: ShareCardMeta): string {
   return JSON.stringify(meta).replaceAll('|', '\\u007c')
 }
 
-/** What a chat shows as a card: somebody's, or that of a post, exhibition, product or activity. */
+/** Turns shared content, or a person, into a card for a chat. */
 export function shareCardMessage(info: ShareInfo): ShareCardMessage {
   const imageUrl = info.imageUrl || DEFAULT_SHARE_THUMB
   if (Number(info.msgType) === MESSAGE.contact) {

@@ -4,19 +4,19 @@ import * as otherApps from '@/platform/otherApps'
 import { logger } from '../logger'
 import { DEFAULT_SHARE_THUMB, resolveMediaUrl } from '../media/mediaUrl'
 
-/** What a page offers to share: out of the app, and as a card in a chat. */
+/** Content to share with other apps, or as a card in a chat. */
 export interface ShareInfo {
   title?: string
   summary?: string
   imageUrl?: string
   /** Older name of `imageUrl`. */
   imgUrl?: string
-  /** The web page of the content. */
+  /** Web page of the content. */
   href?: string
   /** Older name of `href`. */
   link?: string
 
-  /** The page in the app, with its query. */
+  /** Page in the app, with its query. */
   cardLink?: string
   /** Kind of the content, as cards name it. */
   type?: string
@@ -25,7 +25,7 @@ export interface ShareInfo {
   authorAvatar?: string
   /** Title and city. */
   authorDesc?: string
-  /** 7: the card is a person's, with the two fields below. */
+  /** 7: a contact card, with the two fields below. */
   msgType?: number | string
   cardName?: string
   contactUserId?: number | string
@@ -46,7 +46,7 @@ const TARGETS: Record<ShareTarget, { app: App; name: string; log: string }> = {
 
 const LONG_TOAST = { duration: 3000 }
 
-/** True as well when there is no telling: sharing then finds out. */
+/** Also true if the check fails: then sharing shows the error. */
 export function isShareAppInstalled(app: App): boolean {
   try {
     return otherApps.isInstalled(app)
@@ -55,7 +55,7 @@ export function isShareAppInstalled(app: App): boolean {
   }
 }
 
-/** A copy in which each target finds all that it needs. A text alone is a title. */
+/** Fills in what the share targets need. A plain text becomes the title. */
 export function normalizeShareInfo(info: ShareInfo | string): ShareInfo & otherApps.SharedLink {
   const given = typeof info === 'string' ? { title: info } : info
   const title = given.title || given.summary || '分享自柏舟集'
@@ -68,7 +68,7 @@ export function normalizeShareInfo(info: ShareInfo | string): ShareInfo & otherA
   }
 }
 
-/** Resolves with whether the link can be pasted now. `isQuiet` leaves the good news to the caller. */
+/** Copies a link, and resolves with whether that worked. `isQuiet` only shows errors. */
 export async function copyShareLink(link: string, isQuiet = false): Promise<boolean> {
   if (!link) {
     dialogs.toast('链接为空')
@@ -89,7 +89,7 @@ export async function copyLinkWhenNotInstalled(info: ShareInfo | string, appName
   await copyInstead(href, `未安装${appName}`, `未安装${appName}，无法分享`)
 }
 
-/** Hands the content to another app, or at least its link to the clipboard. Never rejects. */
+/** Shares content with another app. If that fails, its link is copied instead. Never rejects. */
 export async function shareTo(target: string, info: ShareInfo | string): Promise<void> {
   if (!Object.hasOwn(TARGETS, target)) return dialogs.toast('不支持的分享平台')
 

@@ -13,14 +13,14 @@ const CONTENT_PATHS = {
 
 export type ShareKind = keyof typeof CONTENT_PATHS
 
-/** A link that opens one of the app's pages, mostly for QR codes. Values are written as they are. */
+/** Link to a page of the app, mostly for QR codes. Values aren't URL-encoded. */
 export function siteHashLink(page: string, query: Record<string, Id | null | undefined>): string {
   const fields = Object.entries(query).filter(([, value]) => value != null)
   const text = fields.map(([name, value]) => `${name}=${value}`).join('&')
   return `${clientConfig.site.url}/#${page}${text && `?${text}`}`
 }
 
-/** The web page of a post, exhibition, product or activity; empty for any other kind. */
+/** Link to the web page of a post, exhibition, product or activity; empty for other kinds. */
 export function contentShareLink(kind: string, id: Id | null | undefined): string {
   if (!Object.hasOwn(CONTENT_PATHS, kind)) return ''
   return `${clientConfig.site.url}${CONTENT_PATHS[kind as ShareKind]}?id=${id ?? ''}`

@@ -1,5 +1,5 @@
 const WHITE = '#FFFFFF'
-/** From this brightness on, of 255, dark text reads better than light. */
+/** Minimum brightness, of 255, at which dark text is easier to read than light text. */
 const MIN_LIGHT_BRIGHTNESS = 150
 
 /** "#RRGGBB" for "#abc", "#aabbcc" and "#aabbccdd"; white for everything else. */

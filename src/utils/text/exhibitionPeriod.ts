@@ -9,7 +9,7 @@ export const EXHIBITION_PERIOD_OPTIONS = [
   { value: 'one_four', label: '四年一届' },
 ] as const
 
-/** A value that is none of the choices stands as it is. */
+/** Unknown values are returned unchanged. */
 export function formatExhibitionPeriod(value: string | number | null | undefined): string {
   const text = String(value ?? '')
   return EXHIBITION_PERIOD_OPTIONS.find((option) => option.value === text)?.label ?? text

@@ -2,11 +2,11 @@ import { graphemesOf } from '#shared/characters'
 
 export interface TextPart {
   text: string
-  /** This part is the keyword. */
+  /** This part matches the keyword. */
   found: boolean
 }
 
-/** Cuts a text before and after every place where it has the keyword. */
+/** Splits a text at every match of the keyword. */
 export function highlightParts(text: string, keyword: string, ignoreCase = false): TextPart[] {
   if (!keyword) return [{ text, found: false }]
 
@@ -17,10 +17,10 @@ export function highlightParts(text: string, keyword: string, ignoreCase = false
     .filter((part) => part.text)
 }
 
-/** So much may stand before the first place, or a short view of the text would end before it. */
+/** Maximum number of characters before the first match, which must be visible in a short preview. */
 const MAX_CHARS_BEFORE = 24
 
-/** The same, beginning shortly before the first place. */
+/** Highlighted excerpt that begins shortly before the first match. */
 export function foundExcerpt(text: string, keyword: string, ignoreCase = false): TextPart[] {
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts

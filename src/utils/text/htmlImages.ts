@@ -1,4 +1,4 @@
-/** Pages that load their pictures late keep the real address in one of these, and a placeholder in `src`. */
+/** Lazy-loading pages store the real address in one of these attributes, and a placeholder in `src`. */
 const LAZY_SRC_ATTRS = [
   'data-src',
   'data-original',
@@ -9,16 +9,16 @@ const LAZY_SRC_ATTRS = [
   '_src',
 ]
 
-/** A shorter data URL is the placeholder of a picture that loads late. */
+/** Maximum length of a data URL that counts as a lazy-loading placeholder. */
 const MAX_PLACEHOLDER_CHARS = 2048
 
 /** A whole tag, also with ">" inside a value. */
 export const IMG_TAG = /<img(?!\w)(?:"[^"]*"|'[^']*'|[^'">])*>/gi
 
-/** One attribute after the other, so that a name inside a value is not taken for one. */
+/** Matches whole attributes, so that a name inside a value isn't mistaken for one. */
 const ATTRIBUTE = /([\w-]+)(\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]*)))?/g
 
-/** The value of an attribute in the text of one tag; empty when there is none. */
+/** Value of an attribute in the text of a tag; empty if it is missing. */
 export function readHtmlAttr(tag: string, name: string): string {
   for (const [, found, hasValue, double, single, bare] of tag.matchAll(ATTRIBUTE))
     if (hasValue && found.toLowerCase() === name.toLowerCase()) return (double ?? single ?? bare).trim()
@@ -30,13 +30,13 @@ export function isUsableImageSrc(src: string): boolean {
   return src !== '' && !/^(about:blank|javascript:)/i.test(src)
 }
 
-/** Where the picture of an img tag really is; empty when the tag shows none. */
+/** Real address of an `img` tag's picture; empty if it shows none. */
 export function pickImageSrc(tag: string): string {
   const sources = ['src', ...LAZY_SRC_ATTRS].map((name) => readHtmlAttr(tag, name))
   return sources.find(isUsableImageSrc) ?? ''
 }
 
-/** The same HTML with pictures that show as they are: each has its real address, or is gone. */
+/** Gives each picture its real address, and removes those without one. */
 export function normalizeHtmlImages(html: string | null | undefined): string {
   return (html ?? '').replace(IMG_TAG, (tag) => {
     const src = pickImageSrc(tag)
@@ -44,7 +44,7 @@ export function normalizeHtmlImages(html: string | null | undefined): string {
   })
 }
 
-/** Other sites often refuse a picture to a page that names itself. Scripts inside the tag are dropped. */
+/** Sends no referrer, since many sites have hotlink protection. Event handlers are removed. */
 function withSource(tag: string, src: string): string {
   const source = `src="${src.replaceAll('"', '&quot;')}"`
   const missing = new Set(['referrerpolicy="no-referrer"', source])

@@ -3,21 +3,21 @@ import { decodeEntities } from '#shared/htmlEntities'
 import { IMG_TAG, pickImageSrc } from './htmlImages'
 import { stripTags, trimLines } from '#shared/htmlText'
 
-/** A text, or pictures that follow each other; never both. */
+/** Either a text or consecutive pictures, never both. */
 export interface HtmlParagraph {
   text: string
   imgs: string[]
 }
 
 const INVISIBLE = /<(script|style)\b[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi
-/** What ends a paragraph. The pictures are kept between the pieces. */
+/** Ends a paragraph. The captured `img` tags remain in the result of `split`. */
 const PARAGRAPH_END = new RegExp(
   `(${IMG_TAG.source})|</(?:p|div|li|h[1-6]|tr|section|article|blockquote|figure)\\s*>|<hr(?:\\s[^>]*|/)?>|\\n\\s*\\n`,
   'gi',
 )
 const LINE_BREAK = /<br(?:\s[^>]*|\/)?>/gi
 
-/** An HTML description as plain texts and picture addresses: shown as such, nothing in it can run. */
+/** Converts an HTML description to plain texts and picture addresses, so that no script in it can run. */
 export function htmlParagraphs(html: string | null | undefined): HtmlParagraph[] {
   const paragraphs: HtmlParagraph[] = []
   const pieces = (html ?? '').replace(/\r\n?/g, '\n').replace(INVISIBLE, '').split(PARAGRAPH_END)
@@ -41,7 +41,7 @@ function plainText(html: string): string {
   return trimLines(lines.join('\n'))
 }
 
-/** A line break in the source is a blank at most; other blanks were typed. */
+/** Line breaks in the source become spaces, as in a browser. Other spaces are kept. */
 function joinLines(text: string): string {
   const [first = '', ...others] = text.split('\n')
   if (!others.length) return text

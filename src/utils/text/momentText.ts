@@ -1,13 +1,13 @@
 import { parseMoment } from '#shared/date'
 
 /**
- * When something has happened, "2026-03-05 14:03:00" as the server writes it, by the clock of whoever reads it. What is
- * no time stays as it is.
+ * Converts a time of the server, "2026-03-05 14:03:00", to the user's time zone. Other texts stay as they
+ * are.
  */
 export function momentText(written: string): string {
   const date = parseMoment(written)
   return isNaN(date.getTime()) ? written : date.toLocaleString('sv')
 }
 
-/** The zone of that clock, for what the server writes out itself. */
+/** The user's time zone, for times that the server formats. */
 export const ownZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone

@@ -1,7 +1,6 @@
 import type { TicketRecord } from '@/api/ticket'
 import type { Ticket } from './ticket'
 
-/** Turns the server's record of a ticket into the app's. */
 export function readTicket(record: TicketRecord): Ticket {
   const [start = '', end = ''] = (record.activityTime ?? '').split('~').map((time) => time.trim())
   return {

@@ -2,14 +2,14 @@ import { momentOf } from '#shared/date'
 import { TICKET_STATE } from '#shared/states'
 import { reactiveNow } from '@/utils/reactiveNow'
 
-/** A ticket as the app keeps and shows it. */
+/** A ticket as the app stores and shows it. */
 export interface Ticket {
   id: string
   title: string
   coverImage: string
   startTime: string
   endTime: string
-  /** The moments that both stand for at its place. Missing, like the next, in one that an earlier version has kept. */
+  /** `startTime` and `endTime` in epoch ms. Tickets from earlier app versions lack the optional fields. */
   startAt?: number | null
   endAt?: number | null
   isMoved?: boolean
@@ -19,11 +19,11 @@ export interface Ticket {
   status: number
   statusText: string
   isGone: boolean
-  /** Whom it lets in. */
+  /** Name of the guest. */
   holder: string
 }
 
-/** What a ticket is good for. "" stands for a status that this version doesn't know. */
+/** "" is a status that this app version doesn't know. */
 export type TicketState = 'open' | 'used' | 'refunded' | 'expired' | 'gone' | ''
 
 const STATES: Record<number, TicketState | undefined> = {
@@ -32,7 +32,7 @@ const STATES: Record<number, TicketState | undefined> = {
   [TICKET_STATE.refunded]: 'refunded',
 }
 
-/** One that was used or given back doesn't expire. */
+/** Used and refunded tickets don't expire. */
 export function ticketState({ isGone, status, startTime, endTime, startAt, endAt }: Ticket): TicketState {
   if (isGone) return 'gone'
   const state = STATES[status] ?? ''
@@ -42,7 +42,7 @@ export function ticketState({ isGone, status, startTime, endTime, startAt, endAt
 
 export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open'
 
-/** As the server lists them: first those that let their holders in, the next one on top; then the others, the latest on top. */
+/** Sorts tickets like the server: usable ones first, soonest on top; then the others, latest on top. */
 export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
   const open = tickets.filter(isOpen)
   const spent = tickets.filter((ticket) => !open.includes(ticket))
@@ -51,7 +51,10 @@ export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
   return [...open.sort(byStart), ...spent.sort((a, b) => byStart(b, a))]
 }
 
-/** The server says of which: whose organiser has gone gives it back also after its end, as nobody has let him in. */
+/**
+ * Refundable after the deadline, because the activity has changed. If the organiser's account was deleted,
+ * also after the end, since nobody could check the guest in.
+ */
 export const canReturnLate = ({ isMoved, status }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open
 

@@ -3,8 +3,8 @@ import { currentUserId, localDataOwner } from '@/utils/login/session'
 import { TICKETS_PREFIX } from '@/utils/login/userData'
 import { inOrderOfUse, isOpen, type Ticket } from './ticket'
 
-// The user's tickets on this phone: at an entrance there may be no network. They go when he logs out or somebody else
-// logs in. When the login ends by itself, those that are still good can be shown without one.
+// Offline copies of the user's tickets, since an entrance may have no network. A logout or another user's login
+// deletes them. After an expired session, usable tickets can still be shown.
 
 export function offlineTickets(): Ticket[] {
   const tickets = inOrderOfUse(storedTickets())

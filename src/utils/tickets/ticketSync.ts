@@ -10,22 +10,22 @@ import { storedTickets, ticketsKey } from './ticketStore'
 import { readTicket } from './readTicket'
 import { inOrderOfUse, type Ticket } from './ticket'
 
-// What becomes of the tickets that this phone keeps. Apart from them, since every start looks whether there are any.
+// Keeps the offline tickets up to date. Loaded after the app's start, unlike `ticketStore`.
 
 const MAX_TICKETS = 60
 
-/** So many of the next ones are renewed: as many as the server gives at a time. */
+/** Number of upcoming tickets to refresh: the server's maximum page size. */
 const REFRESH_PAGE_SIZE = 20
 
-/** News come in groups: who organises something hears of each guest. */
+/** Combines news that arrive together: an organiser gets one for each guest. */
 const DEBOUNCE_MS = 1000
 
 export const TICKETS_PER_PAGE = 10
 
-/** What the user has made of his tickets in this run of the app: null for one that he took out of the wallet. */
+/** The user's changes since the app's start; null for a removed ticket. */
 const changes: { id: string; ticket: Ticket | null }[] = []
 
-/** Asks the server for tickets and keeps them. An answer doesn't know what has become of them since it was asked for. */
+/** Loads and stores tickets. Changes that were made during the request win over its reply. */
 export async function loadTickets(request: () => Promise<TicketRecord[]>): Promise<Ticket[]> {
   const changeCount = changes.length
   const received = (await request()).map(readTicket)
@@ -47,7 +47,7 @@ export function removeTicket(id: string): void {
   saveTickets(storedTickets().filter((ticket) => ticket.id !== id))
 }
 
-/** In the place of what was known of them: of several for one activity, each keeps its own. */
+/** Replaces tickets in their position, which keeps the order of those for the same activity. */
 function mergeTickets(tickets: Ticket[]): void {
   const ids = new Set(tickets.map(({ id }) => id))
   const stored = storedTickets()
@@ -58,13 +58,11 @@ function mergeTickets(tickets: Ticket[]): void {
 }
 
 function saveTickets(tickets: Ticket[]): void {
-  if (localDataOwner() && !hasOwnerLoggedOut()) storage.setWithFallback(ticketsKey(), tickets) // not for a late reply after the logout
+  // After the logout, a late reply must not be stored.
+  if (localDataOwner() && !hasOwnerLoggedOut()) storage.setWithFallback(ticketsKey(), tickets)
 }
 
-/**
- * Keeps the user's next tickets as they stand now, for an entrance without a network. Never rejects: what is lost comes
- * when the network is back.
- */
+/** Refreshes the offline copies of the next tickets. Never rejects: the next reconnect tries again. */
 export async function fetchTickets(): Promise<void> {
   if (!isLoggedIn()) return
 
@@ -77,7 +75,7 @@ export async function fetchTickets(): Promise<void> {
   }
 }
 
-/** From now on the phone hears what becomes of the tickets, such as that an activity has moved. */
+/** Refreshes the tickets now, after a reconnect, and after news, such as that an activity was moved. */
 export function startTicketSync(): void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const refresh = (): void => {

@@ -16,7 +16,7 @@ export const ticketLabel = (ticket: Ticket): string => {
   return (state === '' && ticket.statusText) || TICKET_LABELS[state]
 }
 
-/** "周六 03.08 09:00-17:30", with the day of an end on another day. */
+/** "周六 03.08 09:00-17:30"; an end on another day includes its date. */
 export function ticketTime({ startTime, endTime }: Ticket): string {
   const end = isNaN(toTimestamp(endTime)) ? '' : endTime
   return periodTime(startTime, end, '-') || '--'

@@ -8,7 +8,7 @@ const POLL_INTERVAL_MS = 10_000
 let timer: ReturnType<typeof setInterval> | undefined
 let stopWatching = () => {}
 
-/** Asks the app's badges to count again and again, for the time without a socket. */
+/** Polling fallback while the WebSocket is down: asks the badges to refresh their count. */
 export function startUnreadPolling(intervalMs = POLL_INTERVAL_MS): void {
   stopUnreadPolling()
   if (intervalMs <= 0) return

@@ -15,7 +15,7 @@ const heard: unknown[] = []
 for (const name of ['bz:unread-changed', 'bz:message', 'bz:socket-state'])
   events.on(name, (payload) => heard.push(payload === undefined ? name : [name, payload]))
 
-/** Seconds until the next attempt. */
+/** Advances the clock to the next attempt, and returns the seconds. */
 function secondsToReconnect(): number {
   const attempts = connect.mock.calls.length
   let seconds = 0

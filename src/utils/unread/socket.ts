@@ -5,16 +5,16 @@ import { logger } from '../logger'
 import { getToken, isLoggedIn } from '@/utils/login/session'
 
 const HEARTBEAT_MS = 25_000
-/** A server that says nothing for so long is gone, whatever the connection claims. */
+/** Maximum silence of the server, even if the browser reports the connection as open. */
 const HEARTBEAT_TIMEOUT_MS = 70_000
-/** So long has a connection to answer after the app was in the background. */
+/** Maximum wait for a heartbeat reply when the app returns from the background. */
 const RESUME_TIMEOUT_MS = 5000
 const MIN_RECONNECT_DELAY_MS = 3000
 const MAX_RECONNECT_DELAY_MS = 30_000
 
 /**
- * What the server sends; "message" and "group" also name their conversation, and a "message" the first and the last id
- * of what the user has deleted there.
+ * A frame from the server. `sessionId` is the conversation of a "message" or "group", `gone` the first and
+ * last id of the messages that the user has deleted there.
  */
 interface UnreadSocketFrame {
   type?: unknown
@@ -24,7 +24,7 @@ interface UnreadSocketFrame {
 
 let state: 'closed' | 'connecting' | 'open' = 'closed'
 let socket: Socket | null = null
-/** Number of the connection whose events count: one that was given up may still report its end. */
+/** Guards against late events: only those of the latest connection count. */
 let latestConnection = 0
 let lastFrameAt = 0
 let reconnectDelayMs = MIN_RECONNECT_DELAY_MS
@@ -33,12 +33,11 @@ let heartbeatTimer: ReturnType<typeof setInterval> | undefined
 
 events.on('bz:logout', stopUnreadSocket)
 
-/** Whether the server can announce news right now. */
 export function isUnreadSocketOpen(): boolean {
   return state === 'open'
 }
 
-/** Connects a signed-in user to the server's announcements, and keeps at it until the logout. */
+/** WebSocket for news, with heartbeat. Reconnects with exponential backoff until the logout. */
 export function startUnreadSocket(): void {
   const url = socketUrl()
   if (state !== 'closed' || !url) return
@@ -72,7 +71,7 @@ export function startUnreadSocket(): void {
   }
 }
 
-/** For an app that comes back: in the background its connection may have ended without a word. */
+/** Checks the connection when the app returns: in the background it may have been lost without an event. */
 export function resumeUnreadSocket(): void {
   startUnreadSocket()
   if (state !== 'open') return
@@ -98,7 +97,7 @@ function handleOpen(): void {
   heartbeatTimer = setInterval(sendHeartbeat, HEARTBEAT_MS)
   setState('open')
   logger.log('[socket] 已连接')
-  // Whatever came while nobody listened.
+  // News may have been missed while disconnected.
   events.emit('bz:unread-changed')
   events.emit('bz:order-changed')
   events.emit('bz:reviewed')
@@ -137,7 +136,7 @@ function dropConnection(): void {
   handleUnreadSocketClosed()
 }
 
-/** A connection may report an error and then its end: the second one waits anew, for longer. */
+/** Schedules a reconnect. An error and the end that follows it count twice, with a longer delay. */
 function handleUnreadSocketClosed(): void {
   clearTimers()
   socket = null

@@ -8,7 +8,7 @@ import { isLoggedIn } from '@/utils/login/session'
 const CACHE_TTL_MS = 1500
 const NOTICE_KINDS = ['follow', 'like', 'collect', 'comment', 'at', 'system', 'activity'] as const
 
-/** The last total known. Every badge shows this one, so it stays while pages change. */
+/** The last known total, shared by all badges: it stays while pages change. */
 export const unread = reactive({ total: 0 })
 
 let pending: Promise<number> | null = null
@@ -17,14 +17,14 @@ let newsTimer: ReturnType<typeof setTimeout> | undefined
 
 events.on('bz:logout', resetUnreadTotalCache)
 
-/** How many notices and chat messages are unread, at most `maxAgeMs` ago. Rejects when the server can't say. */
+/** Number of unread notices and chat messages, at most `maxAgeMs` old. Rejects if the request fails. */
 export function fetchUnreadTotal(maxAgeMs = CACHE_TTL_MS): Promise<number> {
   if (!isLoggedIn()) resetUnreadTotalCache()
   else if (!pending && msSince(countedAt) >= maxAgeMs) pending = requestTotal()
   return pending ?? Promise.resolve(unread.total)
 }
 
-/** Counts what has just been announced, and once more when the first answer may be older than that. */
+/** Updates the count after news, and again later if the current result may be older than they are. */
 export function countUnreadNews(): void {
   clearTimeout(newsTimer)
   if (pending || msSince(countedAt) < CACHE_TTL_MS) newsTimer = setTimeout(countUnreadNews, CACHE_TTL_MS)
@@ -32,7 +32,7 @@ export function countUnreadNews(): void {
 }
 
 function requestTotal(): Promise<number> {
-  // An answer that a logout has overtaken is about somebody else.
+  // After a logout, a late reply belongs to the previous user.
   const isCurrent = () => pending === totalRequest
   const totalRequest = requestCounts()
     .then((total) => {

@@ -17,7 +17,7 @@ export {
   type UpdateInfo,
 } from './versionCheck'
 
-/** Where the forced-update page finds its offer. */
+/** Storage key of the update that the forced-update page offers. */
 export const FORCED_UPDATE_KEY = 'force_update_info'
 
 const FORCED_UPDATE_PAGE = '/pages/update/force-update'
@@ -25,7 +25,7 @@ const MIN_CHECK_INTERVAL_MS = 30 * MINUTE_MS
 const { lastCheckTime: LAST_CHECK_KEY, skippedVersion: SKIPPED_KEY } = clientConfig.storage
 
 export interface CheckOptions {
-  /** The user asks: a version that was put off is offered again. */
+  /** Started by the user: a skipped version is offered again. */
   force?: boolean
   ignoreInterval?: boolean
   onNoUpdate?: () => void
@@ -33,24 +33,24 @@ export interface CheckOptions {
 }
 
 let isChecking = false
-/** A dialog, a download or an installed update waits: a second offer would come on top of it. */
+/** A dialog, a download or an installed update waits: a second offer must not cover it. */
 let isOffering = false
 let isOpeningForcedPage = false
 let forceUpdateBypassed = false
 
-// Nothing opens above the forced-update page: no link, no late step of a page, no tap while it still loads.
+// Navigation guard: no page opens above the forced-update page, also while that one is loading.
 navigation.intercept(
   ['push', 'redirect', 'relaunch'],
   () => forceUpdateBypassed || !(isOpeningForcedPage || isForcedPageOpen()),
 )
 
-/** Lets the user past forced updates until the next start. */
+/** Allows the user to skip forced updates until the next start. */
 export function bypassForcedUpdate(): void {
   forceUpdateBypassed = true
   logger.log('[Updater] 本次启动已临时跳过强制更新')
 }
 
-/** Asks for a newer version and offers it. Settles once it is clear what happens; never rejects. */
+/** Checks for a newer version and offers it. Doesn't wait for the user's answer, and never rejects. */
 export async function checkUpdate(options: CheckOptions = {}): Promise<void> {
   if (isChecking || isOffering) return logger.log('[Updater] 正在检查中，跳过')
 

@@ -10,7 +10,6 @@ const DOWNLOAD_TIMEOUT_MS = 120_000
 const MIN_PACKAGE_BYTES = 1024
 const MAX_LOGGED_CHARS = 500
 
-/** What the installer's codes mean. */
 const INSTALL_ERROR_TEXTS: Record<string, string> = {
   1: '更新包格式不正确，请检查更新包是否完整',
   2: '更新包版本号低于当前版本',
@@ -25,13 +24,15 @@ export interface DownloadProgress {
   /** 0 to 100. */
   progress: number
   downloadedSize: number
-  /** 0 while the server has not said. */
+  /** 0 if the server doesn't tell. */
   totalSize: number
-  /** Bytes a second. */
+  /** Bytes per second. */
   speed: number
 }
 
-/** Loads a package; resolves with the path of the temporary file. Rejects with a message for the user. */
+/**
+ * Downloads a package to a temporary file, and resolves with its path. Rejects with a message for the user.
+ */
 export async function downloadUpdatePackage(
   url: string,
   onProgress: (progress: DownloadProgress) => void = () => {},
@@ -61,11 +62,11 @@ export async function downloadUpdatePackage(
 }
 
 async function download(url: string, onProgress: (progress: DownloadProgress) => void) {
-  if (!url) throw new PlatformError('download', 'no address') // a browser would load the page that it shows
+  if (!url) throw new PlatformError('download', 'no address') // a browser would download the current page
   return network.download({ url, timeout: DOWNLOAD_TIMEOUT_MS, onProgress: withSpeed(onProgress) })
 }
 
-/** What is escaped already stays as it is, or a signed address would no longer be the one that was signed. */
+/** Escapes a URL. Existing escapes stay, since a changed URL would no longer match its signature. */
 export function encodeAddress(url: string | null | undefined): string {
   const address = String(url ?? '').trim()
   try {
@@ -75,7 +76,7 @@ export function encodeAddress(url: string | null | undefined): string {
   }
 }
 
-/** Measures the speed from one report to the next. */
+/** Adds the speed since the previous report. */
 function withSpeed(report: (progress: DownloadProgress) => void) {
   let last = { bytes: 0, at: Date.now() }
   return ({ percent, received, total }: { percent: number; received: number; total: number }) => {
@@ -92,7 +93,7 @@ async function bodyExcerpt(path: string): Promise<string> {
   return body.slice(0, MAX_LOGGED_CHARS) || '(空)'
 }
 
-/** Keeps a downloaded package among the app's own files until it is installed; resolves with its path. */
+/** Moves a downloaded package to the app's own files, and resolves with its path. */
 export async function moveUpdatePackage(tempPath: string): Promise<string> {
   const target = `_doc/update/${Date.now()}.wgt`
   logger.log('[Updater] 移动文件:', tempPath, '→', target)
@@ -105,7 +106,7 @@ export async function moveUpdatePackage(tempPath: string): Promise<string> {
   return path
 }
 
-/** Checks and installs a package, which runs after the restart. Rejects with a message for the user. */
+/** Verifies and installs a package, which runs after a restart. Rejects with a message for the user. */
 export async function installUpdatePackage(path: string): Promise<void> {
   logger.log('[Updater] 开始安装 wgt:', path)
   try {
@@ -129,7 +130,7 @@ function failureText({ code, message }: InstallFailure): string {
   return code === undefined ? `安装失败（系统未返回错误码）${detail}` : `安装失败（错误码 ${code}）${detail}`
 }
 
-/** Which version should have replaced which, for whoever the user asks for help. */
+/** Versions of the app and the package, for support requests. */
 async function versionsLine(path: string): Promise<string> {
   const [app, offered] = await Promise.all([getAppVersionInfo(), versionOfPackage(path)])
   const packageText = offered ? `${offered.name || '?'}(${offered.code})` : '读取失败'

@@ -18,8 +18,8 @@ export function restartApp(): void {
 }
 
 /**
- * Offers an update package, and loads and installs it when the user agrees. Settles when the user has put it
- * off; once it is installed, only the restart is left.
+ * Offers an update package, and installs it if the user agrees. Resolves only if the user skips it: after the
+ * installation, the app has to restart.
  */
 export async function runHotUpdate(info: UpdateInfo): Promise<void> {
   if (!(await confirmUpdate(info))) return skipVersion(info)
@@ -54,7 +54,7 @@ function skipVersion({ versionCode }: UpdateInfo): void {
   try {
     storage.set(SKIPPED_KEY, versionCode)
   } catch (error) {
-    logger.warn('[Updater] 跳过的版本未保存:', error) // it is offered again
+    logger.warn('[Updater] 跳过的版本未保存:', error) // so it is offered again
   }
 }
 
@@ -82,7 +82,7 @@ async function installWithOverlay(info: UpdateInfo, retry: () => void, cancel: (
   }
 }
 
-/** Sends the user to the store, or to the download of a new native package. */
+/** Sends the user to the app store, or to the download of a new native package. */
 export async function promptPackageUpdate(downloadUrl: string): Promise<void> {
   if (isIOSRuntime()) return promptStoreUpdate()
 
@@ -107,7 +107,7 @@ async function promptStoreUpdate(): Promise<void> {
   if (url) await otherApps.openUrl(url)
 }
 
-/** The address comes from the server: only a web address leaves the app. False when it is none. */
+/** Opens a download outside the app. The URL comes from the server: false unless it is a web address. */
 export async function openDownload(url: string): Promise<boolean> {
   const isWebAddress = /^https?:\/\//i.test(url)
   if (isWebAddress) await otherApps.openUrl(url)

@@ -1,6 +1,6 @@
 import * as events from '@/platform/events'
 
-/** How an update comes along, for the overlay above all pages. */
+/** Progress of an update, for the overlay above all pages. */
 export type UpdateProgressEvent =
   | {
       type: 'show'
@@ -28,7 +28,7 @@ export type UpdatePhase = 'downloading' | 'installing' | 'done' | 'error'
 
 let currentEvents: UpdateProgressEvent[] = []
 
-/** What an overlay that comes late has to know: how the running update began, and how it stands. */
+/** The first and the latest event of the running update, for an overlay that is mounted later. */
 export const runningUpdate = (): UpdateProgressEvent[] => currentEvents
 
 export function emitUpdateProgress(event: UpdateProgressEvent): void {

@@ -8,13 +8,13 @@ export const AUTO_UPDATE_INTERVAL_MS = HOUR_MS
 let hourlyTimer: ReturnType<typeof setInterval> | undefined
 let lastAutoCheckAt = 0
 
-/** Begins to look for updates, now and every hour. */
+/** Checks for updates now and every hour. */
 export function startAutoUpdateCheck(): void {
   startHourlyUpdateCheck()
   void runAutoUpdateCheck('app-launch')
 }
 
-/** For the app that comes to the front: looks at once when the last look is an hour old. */
+/** Called when the app returns to the foreground: checks at once if the last check is an hour old. */
 export function resumeAutoUpdateCheck(): void {
   startHourlyUpdateCheck()
   if (Date.now() - lastAutoCheckAt < AUTO_UPDATE_INTERVAL_MS)
@@ -32,9 +32,9 @@ function startHourlyUpdateCheck(): void {
   hourlyTimer ??= setInterval(() => void runAutoUpdateCheck('interval'), AUTO_UPDATE_INTERVAL_MS)
 }
 
-/** The updater itself is loaded here, so that no start waits for it. */
+/** Loads the updater lazily, so that the app's start doesn't wait for it. */
 async function runAutoUpdateCheck(source: 'app-launch' | 'interval' | 'foreground'): Promise<void> {
-  if (!privacy.isAgreed()) return // withdrawn since the timer began
+  if (!privacy.isAgreed()) return // consent withdrawn since the timer started
 
   lastAutoCheckAt = Date.now()
   logger.log('[Updater] 自动检查更新，触发来源:', source)

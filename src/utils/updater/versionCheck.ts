@@ -5,16 +5,15 @@ import { logger } from '../logger'
 
 const TIMEOUT_MS = 10_000
 
-/** The running app. */
+/** Versions of the running app. */
 export interface AppVersionInfo {
   appid: string
   versionCode: number
   versionName: string
-  /** Of the native package around the app; 0 without one. */
+  /** Version of the native package around the app; 0 without one. */
   pkgVersionCode: number
 }
 
-/** A version that the server offers. */
 export interface UpdateInfo {
   versionCode: number | string
   versionName: string
@@ -30,7 +29,7 @@ export async function getAppVersionInfo(): Promise<AppVersionInfo> {
   return { appid, versionCode: code, versionName: name, pkgVersionCode: packageCode }
 }
 
-/** A newer version, null when there is none. Rejects when the server has not said. */
+/** Resolves with a newer version, or null if there is none. Rejects if the check fails. */
 export async function requestVersionCheck(
   versionCode: number,
   pkgVersionCode = 0,
@@ -59,7 +58,7 @@ export async function requestVersionCheck(
   return offer
 }
 
-/** A native package is measured by the installed one, an update package by the running app. */
+/** Compares a native package with the installed one, an update package with the running app. */
 export function isNewer(
   { updateType, versionCode }: UpdateInfo,
   running: Pick<AppVersionInfo, 'versionCode' | 'pkgVersionCode'>,
@@ -68,7 +67,7 @@ export function isNewer(
   return Number(versionCode) > installed
 }
 
-/** The items of release notes. They come as one text, with line breaks also written out as "\n". */
+/** Splits release notes into items. Line breaks may also be escaped as "\n". */
 export function splitUpdateLog(text?: string | null): string[] {
   return (text ?? '')
     .replace(/\\+n/g, '\n')
