@@ -2,14 +2,14 @@ import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
 
 interface ActivityCustomTag {
-  /** The type that it belongs to. */
+  /** Id of the activity type. */
   parentId: number
   name: string
 }
 
 const KEY = 'my_activity_custom_tags'
 
-/** The tags that somebody has made up on this phone. */
+/** Custom tags of an activity type, stored on the device. */
 export function customTags(parentId: number): string[] {
   return stored()
     .filter((tag) => tag?.parentId === parentId)
@@ -20,7 +20,7 @@ export function addCustomTag(parentId: number, name: string): void {
   try {
     storage.set(KEY, [...stored(), { parentId, name }])
   } catch (error) {
-    logger.warn('[activity] 自定义标签保存失败', error) // it is there until the page closes
+    logger.warn('[activity] 自定义标签保存失败', error) // the tag stays until the page closes
   }
 }
 

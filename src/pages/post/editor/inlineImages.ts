@@ -11,8 +11,8 @@ const localImages = (html: string): string[] => [
 ]
 
 /**
- * The text with its pictures where others find them. Rejects with words for the user when some can't be sent;
- * `onFailed` hears which.
+ * Uploads the local images of a text, and returns the HTML with their new URLs. If some fail, calls `onFailed`
+ * for each, and rejects with a message for the user.
  */
 export async function uploadInlineImages(html: string, onFailed: (path: string) => void): Promise<string> {
   let failed = 0

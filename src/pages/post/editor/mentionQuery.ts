@@ -1,9 +1,6 @@
-/**
- * A name that somebody is typing: "@小" at the end of what stands before the caret. Chinese has no space before the
- * sign, but in "a@b.com" or "C#" it is none.
- */
+/** Chinese has no space before the sign, but a Latin letter there rules out a mention: "a@b.com", "C#". */
 const MENTION_QUERY = /(?<![\w.+-])([@#])([^\s@#]{0,29})$/
-/** A finished topic, "#展会#": its second sign begins no new one. */
+/** A finished topic such as "#展会#": its second "#" starts no new one. */
 const FINISHED_TOPIC = /#[^\s@#]+#/g
 
 export interface MentionQuery {
@@ -12,6 +9,7 @@ export interface MentionQuery {
   name: string
 }
 
+/** Finds the mention or topic that the user is typing before the caret, such as "@小". */
 export function mentionQueryIn(textBeforeCaret: string): MentionQuery | undefined {
   const [, sign, name] = MENTION_QUERY.exec(textBeforeCaret.replace(FINISHED_TOPIC, ' ')) ?? []
   return sign ? { sign: sign as MentionQuery['sign'], name } : undefined

@@ -1,27 +1,27 @@
 import type { PagePath } from '@/platform/navigation'
 import type { ListingTexts } from './texts'
 
-/** How something stands that somebody offers. */
+/** Status of a listing: something that a user offers, such as an activity, a tour or an exhibition. */
 export type Stage = 'draft' | 'inReview' | 'public' | 'rejected' | 'offline' | 'offlineInReview'
 
-/** As it stands, it can be looked at, not changed. */
+/** Whether a listing is read-only: while it is public or in review. */
 export const isLockedAt = (stage: Stage): boolean =>
   stage === 'inReview' || stage === 'public' || stage === 'offlineInReview'
 
-/** One kind of thing that people offer. */
+/** Settings for one kind of listing. */
 export interface ListingConfig {
-  /** Names its unfinished form on the device. */
+  /** Name of its drafts on the device. */
   key: string
-  /** What it is, such as "活动". */
+  /** Noun for it in the app's texts, such as "活动". */
   word: string
-  /** Where one looks at it. */
+  /** Its detail page. */
   page: PagePath
-  /** By the numbers of its server. */
+  /** By status number of the server. */
   stages: Record<number, Stage>
   takeOffline(id: number): Promise<unknown>
   delete(id: number): Promise<unknown>
-  /** Takes it back from its review, where it has one. */
+  /** Withdraws it from review, if it needs one. */
   withdraw?(id: number): Promise<unknown>
-  /** What is said in other words than usual. */
+  /** Texts that differ from the defaults. */
   texts?: Partial<ListingTexts>
 }

@@ -19,9 +19,9 @@ import { isLockedAt, type ListingConfig, type Stage } from './listingConfig'
 import { type StatusChange, statusChangesOf } from './statusChanges'
 import { tipOf, listingTexts } from './texts'
 
-/** What every form of something offered holds, besides fields of its own. */
+/** Form fields that all listings have. */
 export interface ListingFields {
-  /** Files of the device, or addresses of what is stored; the first is the cover. */
+  /** Local paths, or URLs of stored pictures. The first one is the cover. */
   images: string[]
   title: string
   /** HTML. */
@@ -29,40 +29,39 @@ export interface ListingFields {
 }
 
 interface StoredListing extends StoredRecord {
-  /** By the numbers of the server. */
+  /** Status number of the server. */
   status: number
-  /** Why a review has refused it. */
+  /** Reason of a rejection. */
   remark?: string
 }
 
-/** A form on its way: with these its server knows it, and its pictures. */
+/** Data that a page sends along with its fields. */
 export interface SentListing {
   /** 0 for a new one. */
   id: number
   save: SaveVersionFields
-  /** For everybody, or for the review before that; else it is only kept. */
+  /** Publishes the listing or submits it for review. Otherwise it is only saved. */
   isPublished: boolean
-  /** Keys. */
+  /** Object keys of the uploaded pictures. */
   images: string[]
 }
 
-/** What the form brings along. */
+/** Members that the page provides. */
 interface ListingForm {
   form: ListingFields
-  /** Fills the form. */
+  /** Loads a stored listing into the form. */
   showStored(id: number): Promise<StoredListing>
   fieldError(): FieldError | undefined
-  /** Resolves with its id and, where a save changes that, how it stands. */
+  /** Resolves with the listing's id and, if saving changes it, the new status. */
   send(listing: SentListing): Promise<{ id: number; status?: number }>
-  /** What follows once it is out. */
   afterPublishing(): unknown
-  /** Says that it is saved, if not by the usual dialog. */
+  /** Reports a saved draft instead of the default dialog. */
   tellSaved?(): void
 }
 
 const CLOSE_DELAY_MS = 600
 
-/** A form for something that one offers: kept as a draft, published, maybe after a review, and taken back again. */
+/** Form of a listing: saves it as a draft, publishes it or submits it for review, and takes it offline. */
 export const listingFormMixin = (config: ListingConfig) => {
   const texts = listingTexts(config)
   const statusChanges = statusChangesOf(config, texts)
@@ -72,17 +71,15 @@ export const listingFormMixin = (config: ListingConfig) => {
     data() {
       return {
         word: config.word,
-        /** By the numbers of the server. */
         status: DRAFT as number,
         remark: '',
         showDraftPopup: false,
-        /** The keyboard is up: its tools take the place of the buttons. */
         isEditing: false,
       }
     },
 
     computed: {
-      /** For the frame. The page brings the fields. */
+      /** This page, typed for `ListingFormLayout`. */
       self(): ListedForm {
         return this as typeof this & { form: ListingFields }
       },
@@ -101,7 +98,7 @@ export const listingFormMixin = (config: ListingConfig) => {
     },
 
     watch: {
-      /** It has parted from what it was written over. */
+      /** A form that is detached from its stored listing becomes a new draft. */
       draftId: {
         flush: 'sync',
         handler(id: number): void {
@@ -154,7 +151,7 @@ export const listingFormMixin = (config: ListingConfig) => {
         this.openConfirm({ content: texts.publishQuestion, confirmText: texts.publishConfirmText }, send)
       },
 
-      /** Who leaves while it is being saved stays where he has gone. */
+      /** `next` runs only if this page is still in front: users who left meanwhile aren't moved again. */
       async save(
         isPublished: boolean,
         loading: string,
@@ -174,14 +171,14 @@ export const listingFormMixin = (config: ListingConfig) => {
         await this.sendForm('listing-save', fieldError(), save, { loading, failToast })
       },
 
-      /** What can't be changed any more is shown as it stands. The words that were written here wait until it can. */
+      /** Shows the current state if the listing is read-only by now. The local draft keeps the user's changes. */
       async reloadIfLocked(error: Partial<ApiError>): Promise<never> {
         const isLocked = error.code === 409 && !error.data?.field
         if (isLocked && this.draftId) await this.loadStored()
         throw error
       },
 
-      /** What a reviewer has in hand can't be changed here, so nothing that was typed is lost. */
+      /** Reloads the listing after its review. No input is lost, because it is read-only during the review. */
       async reloadIfReviewed(): Promise<void> {
         const isWaiting = this.stage === 'inReview' || this.stage === 'offlineInReview'
         if (!isWaiting || !isInFront(this)) return
@@ -194,7 +191,7 @@ export const listingFormMixin = (config: ListingConfig) => {
         this.confirmStatusChange(statusChanges.withdraw, this.loadStored)
       },
 
-      /** What was sold while the form was open is not for sale again. */
+      /** Reloads the listing: items that were sold while the form was open are not offered again. */
       takeOffline(): void {
         this.confirmStatusChange(statusChanges.takeOffline, this.loadStored)
       },
@@ -205,7 +202,7 @@ export const listingFormMixin = (config: ListingConfig) => {
         )
       },
 
-      /** If the server refuses, it stands otherwise than this form knows. */
+      /** If the server refuses, the status has changed elsewhere, and the listing is reloaded. */
       confirmStatusChange({ question, loading, run, successToast }: StatusChange, next: () => unknown): void {
         const failToast = `${question.confirmText}失败，请重试`
         const change = async (): Promise<void> => {

@@ -2,7 +2,7 @@ import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { ListingConfig } from './listingConfig'
 import type { ListingTexts } from './texts'
 
-/** Something that changes how a listing stands, from the question to what is said in the end. */
+/** A status change with its confirm dialog and texts. */
 export interface StatusChange {
   question: ConfirmOptions
   loading: string
@@ -10,7 +10,7 @@ export interface StatusChange {
   successToast: string
 }
 
-/** What may be done with a listing besides saving it. */
+/** Status changes besides saving and publishing. */
 export const statusChangesOf = (config: ListingConfig, texts: ListingTexts) => ({
   withdraw: {
     question: { content: '确定要撤回审核吗？撤回后可继续修改。', confirmText: '撤回' },

@@ -4,14 +4,13 @@ const defaultTexts = (word: string) => ({
   publicTip: `该${word}已上架，暂不可编辑。如需修改请先下架。`,
   reviewTip: `该${word}正在审核中，暂不可编辑。如需修改，请先撤回审核。`,
   offlineTip: '',
-  /** Answers a tap on what can't be changed. */
+  /** Toast for a tap on a read-only field. */
   lockedToast: '',
-  /** Without it, nobody is asked. */
+  /** Asked before publishing, if not empty. */
   publishQuestion: '',
   publishConfirmText: '发布',
   publishing: '发布中...',
   publishFailure: '发布失败，请重试',
-  /** Said as the preview opens. */
   previewToast: '',
   offlineQuestion: `确定要下架该${word}吗？`,
   offlineToast: '已下架，可继续修改',
@@ -20,7 +19,7 @@ const defaultTexts = (word: string) => ({
   deleting: '删除中...',
 })
 
-/** What the form of a listing says. */
+/** Texts of a listing's form. */
 export type ListingTexts = ReturnType<typeof defaultTexts>
 
 export const listingTexts = ({ word, texts }: ListingConfig): ListingTexts => ({
@@ -28,7 +27,7 @@ export const listingTexts = ({ word, texts }: ListingConfig): ListingTexts => ({
   ...texts,
 })
 
-/** How a listing stands, and what may be done about it. `remark` is why a review has refused it. */
+/** Notice above the form about the listing's status. `remark` is the reason of a rejection. */
 export function tipOf(stage: Stage, texts: ListingTexts, remark: string): string {
   if (stage === 'public') return texts.publicTip
   if (isLockedAt(stage)) return texts.reviewTip

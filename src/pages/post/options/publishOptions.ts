@@ -3,18 +3,17 @@ import type { Id, PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
 import { OPEN_TO, SEEN_BY } from '#shared/audience'
 
-/** What one chooses for a post besides its text and pictures. Unfinished forms on phones keep it under these names. */
+/** Options of a post. Local drafts store them under these names. */
 export interface PublishOptions {
-  /** The exhibition that it belongs to. */
   selectedExhibitionObj: { id: Id; name: string } | null
   selectedLocationObj: MarkedPlace | null
-  /** Who sees it: one of `SEEN_BY`. */
+  /** Visibility: one of `SEEN_BY`. */
   permissionIndex: number
-  /** Users who alone see it, or who don't. */
+  /** The only users who see the post (`SEEN_BY.some`), and those who don't (`SEEN_BY.allBut`). */
   partialSelectedIds: number[]
   blockSelectedIds: number[]
   allowDownload: boolean
-  /** Who may: one of `OPEN_TO`. */
+  /** Who may comment or forward: one of `OPEN_TO`. */
   commentIndex: number
   forwardIndex: number
 }
@@ -53,7 +52,6 @@ export const defaultOptions = (): PublishOptions => ({
   forwardIndex: OPEN_TO.all,
 })
 
-/** The options of a stored post. */
 export function optionsOf(post: PostDetail): PublishOptions {
   const { tiplordid, tipname, locationName, locationAdd, locationLat, locationLng } = post
   const hasPlace = locationName || locationAdd || locationLat || locationLng
@@ -76,7 +74,7 @@ export function optionsOf(post: PostDetail): PublishOptions {
   }
 }
 
-/** For a number that none of them has, the first. */
+/** Falls back to the first choice for an unknown value. */
 const validChoice = (choices: Choice[], chosen: unknown): number =>
   (choices.find(({ value }) => value === Number(chosen)) ?? choices[0]).value
 
@@ -84,7 +82,7 @@ const parseIds = (text: string | undefined): number[] => (text ?? '').split(',')
 
 const isId = (id: number): boolean => id > 0
 
-/** The options as the server takes them. */
+/** Converts options to the server's fields. */
 export function optionFields(options: PublishOptions): PostOptionFields {
   const { permissionIndex, selectedLocationObj: place } = options
   return {

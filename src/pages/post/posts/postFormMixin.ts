@@ -14,19 +14,19 @@ import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type { PagedForm } from '../form/FormPage.vue'
 import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '../options/publishOptions'
 
-/** What one kind of post has of its own. */
+/** Settings for one kind of post. */
 export interface PostFormConfig {
-  /** Names its unfinished form on the device. */
+  /** Name of its drafts on the device. */
   key: string
   typeid: number
   page: navigation.PagePath
-  /** Where it appears. */
+  /** Opens after publishing. */
   feed: navigation.PagePath
-  /** The step before the form, which is over as well once the post is out. */
+  /** The step before the form, which closes with it after publishing. */
   entry?: navigation.PagePath
-  /** Where one goes who has saved a draft, unless it is the first page. */
+  /** Opens when the user leaves after saving a draft; by default the home page. */
   home?: navigation.PagePath
-  /** Says that a draft could not be saved. */
+  /** Toast if saving a draft fails. */
   draftFailure?: string
 }
 
@@ -34,20 +34,20 @@ interface PostFields {
   title: string
   content: string
   imgs: string
-  /** Of a video: its key. */
+  /** Object key of the video. */
   videos?: string
 }
 
-/** What the form brings along. */
+/** Members that the page provides. */
 interface PostForm {
   /** Fills the form with a stored post. */
   showPost(post: PostDetail): void
   postError(): FieldError | undefined
-  /** Uploads what is still on the device. */
+  /** Uploads local files and returns the fields to send. */
   postFields(isPublic: boolean): Promise<PostFields>
 }
 
-/** What the frame shows of the form, and calls. */
+/** Members of the form that `PostFormLayout` uses. */
 export interface FormLayoutPage extends PagedForm {
   options: PublishOptions
   saveDraft(): Promise<void>
@@ -57,7 +57,7 @@ export interface FormLayoutPage extends PagedForm {
 
 export const PUBLISHING = '发布中...'
 
-/** A form for a post: as a draft, a preview or for everybody. */
+/** Form of a post: saves it as a draft, previews or publishes it. */
 export const postFormMixin = (config: PostFormConfig) =>
   defineComponent({
     mixins: [submitGuardMixin, localDraftMixin(config.key)],
@@ -66,14 +66,13 @@ export const postFormMixin = (config: PostFormConfig) =>
       return {
         options: defaultOptions() as PublishOptions,
         showDraftPopup: false,
-        /** The keyboard is up: its tools take the place of the buttons. */
         isEditing: false,
         city: undefined as Promise<string> | undefined,
       }
     },
 
     computed: {
-      /** For the frame. */
+      /** This page, typed for `PostFormLayout`. */
       self(): FormLayoutPage {
         return this
       },
@@ -112,7 +111,7 @@ export const postFormMixin = (config: PostFormConfig) =>
         return this.savePost(POST_STATE.public, '发布失败，请重试', toFeed)
       },
 
-      /** Who leaves while it is being saved stays where he has gone. */
+      /** `next` runs only if this page is still in front: users who left meanwhile aren't moved again. */
       async savePost(
         statusid: number,
         failToast: string,
