@@ -2,14 +2,14 @@ import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '#shared/matchSettings'
 
 type Text = string | null
 
-/** A user's record as far as a card shows it. */
+/** The fields of a user's record that a business card shows. */
 export interface BusinessCard {
   userId?: number | string
   nickname?: string
   avatar?: Text
   company?: Text
   title?: Text
-  /** What the user is verified as. */
+  /** Verified identity. */
   identity?: Text
   business1?: Text
   business2?: Text
@@ -22,9 +22,9 @@ export interface BusinessCard {
   wechat?: Text
   whatsapp?: Text
   linkedin?: Text
-  /** Keys of what the owner shows, in this order. */
+  /** Keys of the visible fields, in display order. */
   cardVisibleCustom?: string[]
-  /** Whom the owner looks for. */
+  /** Identities that the owner looks for. */
   identities?: string[]
 }
 
@@ -60,8 +60,8 @@ export const showsOnCard = (card: BusinessCard, key: 'avatar' | 'name'): boolean
   visibleKeys(card).includes(key)
 
 /**
- * The lines of a card. Others don't learn that there is a way to reach its owner that is closed to them; the owner
- * sees what is still missing.
+ * Rows of a card. Only the owner sees empty contact fields: others could tell from them which contacts are
+ * hidden.
  */
 export function cardRows(card: BusinessCard, isOwn: boolean): CardRow[] {
   const rows = visibleKeys(card)

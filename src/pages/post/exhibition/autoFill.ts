@@ -3,7 +3,7 @@ import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import type { ExhibitionForm } from './exhibitionForm'
 import type { ExhibitionAutoFill } from './text/parseExhibitionText'
 
-/** The fields that a text can fill, by their names in the form, in the order in which they are told. */
+/** Labels of the fields that a text can fill, in display order. */
 export const AUTO_FILL_FIELD_LABELS = {
   title: '标题',
   title2: '英文标题',
@@ -30,12 +30,12 @@ export interface ChoiceTrees {
 }
 
 export interface Filled {
-  /** What the text has to say about, also when the form said the same. */
+  /** The filled fields, including those whose value stays the same. */
   keys: AutoFillKey[]
   changes: Partial<ExhibitionForm>
 }
 
-/** What becomes of a form when its text was read. What the user has filled in stays, unless it is `forced`. */
+/** Returns the changes that a text makes to a form. Only a `forced` run replaces the user's input. */
 export function filledBy(
   { fields, hints }: ExhibitionAutoFill,
   form: ExhibitionForm,
@@ -56,7 +56,7 @@ export function filledBy(
   const category = matchCategory(hints.categories, trees.categories)
 
   for (const key of KEYS) {
-    // Within the same country the city stays.
+    // The city stays if the country is the same.
     if (key === 'area1')
       fill(key, idIn(form.region), region && { region: isWithin(form.region, region) ? form.region : region })
     else if (key === 'typecode1') fill(key, idIn(form.category), category && { category })
@@ -84,12 +84,12 @@ function changesFor(
     return { startDate, endDate }
   }
   if (key !== 'addr') return { [key]: value }
-  // A place that was marked on the map keeps its point.
+  // The same place keeps its coordinates.
   const isCurrentPlace = form.place && [form.place.name, form.place.address].includes(value)
   return { place: isCurrentPlace ? form.place : { name: value, address: value, lat: 0, lng: 0 } }
 }
 
-/** A country before a whole continent. */
+/** Prefers countries to continents. */
 function matchRegion(names: string[], continents: ChoiceNode[]): TreePath | undefined {
   for (const name of names)
     for (const continent of continents) {
@@ -100,7 +100,7 @@ function matchRegion(names: string[], continents: ChoiceNode[]): TreePath | unde
   return onlyContinent && pathOf(onlyContinent)
 }
 
-/** A category of this very name, else a whole group whose name has it in it. */
+/** Finds a category with one of these names, or else a group whose name contains one. */
 function matchCategory(names: string[], groups: ChoiceNode[]): TreePath | undefined {
   for (const name of names)
     for (const group of groups) {

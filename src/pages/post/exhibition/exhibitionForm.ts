@@ -11,7 +11,7 @@ interface NumberField {
   name: keyof ExhibitionNumbers
   label: string
   hint: string
-  /** People and stands have no half ones. */
+  /** Whole numbers only. */
   isCount?: boolean
 }
 
@@ -32,19 +32,17 @@ export const STANDS = [
   { title: '光摊', fields: standFields('bad', '光摊价格') },
 ]
 
-/** What an organiser fills in. */
 export interface ExhibitionForm extends ExhibitionNumbers, ListingFields {
   title2: string
   /** "2026-03-05" */
   startDate: string
   endDate: string
   place: MarkedPlace | null
-  /** One of the usual ones by its value, or words. */
+  /** Value of a usual period, or the user's own text. */
   period: string
   zhubancompany: string
   /** Continent, country and city. */
   region: TreePath
-  /** One that lies in another comes behind it. */
   category: TreePath
   /** Also shown in the organiser's circle. */
   syncs: boolean
@@ -71,11 +69,14 @@ export const emptyExhibition = (): ExhibitionForm => ({
 interface StoredExhibition extends PostDetail {
   title2?: string
   syncbaizhou?: number
-  /** What its organiser has filled in. */
+  /** The facts that the organiser has entered. */
   startdatastj?: Record<string, string>
 }
 
-/** A stored exhibition. The names of its regions come with its page, that of its category from the tree. */
+/**
+ * Fills the form with a stored exhibition. Names of regions come from its detail page, that of its category
+ * from the tree.
+ */
 export function formOf(
   post: StoredExhibition,
   { show, title2 }: ExhibitionDetail,
@@ -126,7 +127,7 @@ function pathTo(id: string, groups: ChoiceNode[]): TreePath {
   return []
 }
 
-/** As the server takes it: the venue and the figures lie in `shows`. */
+/** Converts the form to the server's fields. */
 export function exhibitionFields(form: ExhibitionForm) {
   const { place, region, category, startDate, endDate } = form
   const [continent, country, city] = region

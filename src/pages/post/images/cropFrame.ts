@@ -3,7 +3,7 @@ export interface Size {
   height: number
 }
 
-/** Width divided by height; 0: as the photo is. */
+/** Width divided by height; 0 for the photo's own ratio. */
 export const RATIOS = [
   { label: '原始', ratio: 0 },
   { label: '3:4', ratio: 0.75 },
@@ -13,20 +13,20 @@ export const RATIOS = [
 
 const FRAME_WIDTH_RATIO = 0.8
 
-/** The frame through which the photo is seen, within the room that there is. In a low one it is narrower. */
+/** Size of the crop frame. In a low area it is narrower. */
 export function frameIn(area: Size, photo: Size, ratio: number): Size {
   const aspectRatio = ratio || photo.width / photo.height
   const width = Math.round(Math.min(area.width * FRAME_WIDTH_RATIO, area.height * aspectRatio))
   return { width, height: Math.min(Math.round(width / aspectRatio), area.height) }
 }
 
-/** The photo as large as it has to be to fill the frame. */
+/** Scales the photo to cover the frame. */
 export function photoIn(frame: Size, photo: Size): Size {
   const scale = Math.max(frame.width / photo.width, frame.height / photo.height)
   return { width: Math.round(photo.width * scale), height: Math.round(photo.height * scale) }
 }
 
-/** What of the photo lies within the frame, in its own pixels. `x` and `y` say where the shown photo begins. */
+/** Converts the crop frame to pixels of the photo. `x` and `y` are the position of the scaled photo in the frame. */
 export function clipOf(photo: Size, scaled: Size, frame: Size, { x, y }: { x: number; y: number }) {
   const scale = scaled.width / photo.width
   const toPhotoPx = (offset: number, max: number): number =>

@@ -2,7 +2,7 @@ import type { AlbumItem } from '@/components/album/AlbumPicker.vue'
 import { pageUrl } from '@/platform/navigation'
 import { openPage } from '@/utils/page/open'
 
-/** Begins a post with what was picked: photos, or one video. */
+/** Opens the form for a new post with the picked photos or video. */
 export async function openPublishForm(items: Partial<AlbumItem>[]): Promise<void> {
   const [first] = items
   if (first?.type === 'video')

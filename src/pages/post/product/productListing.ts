@@ -18,7 +18,7 @@ export const refreshLists = (name: ProductName): void => {
 
 type ProductConfig = Pick<ListingConfig, 'key' | 'word' | 'page' | 'texts'>
 
-/** A tour or visa service: somebody reviews it before it is on sale. */
+/** Settings for tours and visa services. They are reviewed before they are on sale. */
 export const productListing = (
   name: ProductName,
   { word, texts, ...config }: ProductConfig,
@@ -48,14 +48,14 @@ export const productListing = (
   },
 })
 
-/** What the forms of both have in common. */
+/** Form fields of both tours and visa services. */
 interface ProductFields<Spec> extends ListingFields {
   /** Continent and country. */
   region: TreePath
   specs: Spec[]
 }
 
-/** As the server takes it. */
+/** Converts a form to the server's fields. */
 export const productRecord = (form: ProductFields<Priced>, listing: SentListing): ProductSubmission => ({
   name: form.title,
   info: form.content,
@@ -68,7 +68,7 @@ export const productRecord = (form: ProductFields<Priced>, listing: SentListing)
   statusid: listing.isPublished ? PRODUCT_STATE.inReview : PRODUCT_STATE.draft,
 })
 
-/** As the form shows it; `emptySpec` where nothing is priced yet. */
+/** Converts a stored product to form fields. Without specs it gets an empty one. */
 export const productFields = <Spec extends Priced>(
   product: OwnProduct,
   emptySpec: Spec,
@@ -87,11 +87,10 @@ export const productFields = <Spec extends Priced>(
   specs: specRowsOf(product.specs, emptySpec),
 })
 
-/** The packages that buyers know already. */
+/** Packages of a product that has been on sale. */
 export const packagesSold = <Spec extends Priced>(product: OwnProduct, emptySpec: Spec): Spec[] =>
   product.wasOnSale ? specRowsOf(product.specs, emptySpec) : []
 
-/** How a stored one stands. */
 export const standingOf = ({ statusid, statusremark, version }: OwnProduct) => ({
   status: statusid,
   remark: statusremark,

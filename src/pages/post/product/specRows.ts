@@ -8,13 +8,16 @@ export interface Priced {
   quantity: string
 }
 
-/** Adds a row, as long as there is room. */
+/** Adds a row, up to `MAX_PRODUCT_ROWS`. */
 export function addRow<Row>(rows: Row[], row: Row): void {
   if (rows.length < MAX_PRODUCT_ROWS) rows.push(row)
   else dialogs.toast(TOO_MANY_ROWS)
 }
 
-/** A row that is begun has to be complete: without a price it would be sold for nothing. */
+/**
+ * Validation of SKU rows: at least one is complete, and none half filled in. A row without a price would be
+ * sold for 0 yuan.
+ */
 export function specError<Row extends Priced>(rows: Row[], text: string): Rule {
   const isStarted = (row: Row): boolean => Object.values(row).some((text) => text.trim())
   const missingIn = (row: Row): string | undefined =>
@@ -25,7 +28,7 @@ export function specError<Row extends Priced>(rows: Row[], text: string): Rule {
   return [specField(missingIn(rows[index]!), index), isInvalid, text]
 }
 
-/** Whether there can be so many of a package. Of one that has been on sale, all may be sold. */
+/** Whether the quantity is valid. A package that has been on sale may be sold out. */
 export const canOffer = <Row extends Priced>(row: Row, offeredBefore: Row[]): boolean =>
   isCount(row.quantity) ||
   (isZero(row.quantity) && offeredBefore.some((offered) => packageKey(offered) === packageKey(row)))
@@ -35,16 +38,16 @@ const isZero = (quantity: string): boolean => Boolean(quantity.trim()) && Number
 const packageKey = (row: Priced): string =>
   JSON.stringify(Object.entries({ ...row, price: '', quantity: '' }).map(([, text]) => text.trim()))
 
-/** Names a field of a row, so that a fieldError finds it. */
+/** Name of a field in a row, for a `FieldError`. */
 export const specField = (name = '', index: number): string => `${name}${index}`
 
-/** As the server takes them. */
+/** Converts rows to the server's format. */
 export const specsText = (rows: Priced[]): string =>
   JSON.stringify(
     rows.map((row) => ({ ...row, price: Number(row.price) || 0, quantity: Number(row.quantity) || 0 })),
   )
 
-/** As the form shows them; `empty` where there are none. */
+/** Converts stored specs to rows; `empty` if there are none. */
 export const specRowsOf = <Row extends Priced>(specs: unknown, empty: Row): Row[] => {
   const rows = Array.isArray(specs) ? specs : []
   if (!rows.length) return [empty]
@@ -53,6 +56,6 @@ export const specRowsOf = <Row extends Priced>(specs: unknown, empty: Row): Row[
   ) as unknown as Row[]
 }
 
-/** "商品规格2" where there are several. */
+/** Numbers the title if there are several, such as "商品规格2". */
 export const numbered = (title: string, index: number, count: number): string =>
   count > 1 ? `${title}${index + 1}` : title

@@ -1,13 +1,13 @@
 import type { AlbumItem } from '@/components/album/AlbumPicker.vue'
 import * as files from '@/platform/files'
 
-/** The film of a post: a file on the device, what the server keeps of it, or both. */
+/** Video of a post: a local file, a stored one, or both. */
 export interface PostVideo extends Partial<AlbumItem> {
-  /** Where it can be seen; empty until it is uploaded. */
+  /** URL of the stored video; empty until it is uploaded. */
   src?: string
 }
 
-/** The film that a page is opened with. */
+/** Parses the video in a page's query. */
 export function videoIn(query: string | undefined): PostVideo | null {
   try {
     return JSON.parse(query ?? 'null') as PostVideo | null
@@ -16,7 +16,7 @@ export function videoIn(query: string | undefined): PostVideo | null {
   }
 }
 
-/** Without the files that the browser has cleared away since: from then on it shows from the server, if it is there. */
+/** Removes local files that the browser has deleted. Returns null if the video isn't stored on the server either. */
 export function withoutLostFiles(video: PostVideo): PostVideo | null {
   const [path, thumb] = [video.path, video.thumb].map((file = '') => (files.exists(file) ? file : ''))
   return path || video.src ? { ...video, path, thumb } : null

@@ -5,16 +5,15 @@ import { logger } from '@/utils/logger'
 import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
 
 const KEY = 'card_yu_match_pending'
-/** So long those who were found are shown as they were. */
 const CACHE_TTL_MS = 300_000
 
-/** Keeps whom a match has found, for the page of one of them. */
+/** Caches the found users for the result page. */
 export function savePendingMatches(users: MatchCandidate[]): void {
-  if (hasOwnerLoggedOut()) return // a late reply
+  if (hasOwnerLoggedOut()) return // the reply arrived after a logout
   try {
     storage.set(KEY, { users, ts: Date.now() })
   } catch (error) {
-    logger.warn('[匹配] 结果未能缓存:', error) // the page asks the server then
+    logger.warn('[匹配] 结果未能缓存:', error) // the result page loads the user instead
   }
 }
 

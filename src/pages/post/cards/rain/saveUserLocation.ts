@@ -12,8 +12,8 @@ const TOLERANCE_DEGREES = 0.000001
 const isSame = (one: number, other: number): boolean => Math.abs(one - other) < TOLERANCE_DEGREES
 
 /**
- * Tells the server where the user is, so that matches know what is near. Without a position the capital of the
- * user's own province stands in for it, and without that, nothing.
+ * Reports the user's position for matches nearby. If it is unknown, the capital of the province in the user's
+ * profile replaces it.
  */
 export async function saveUserLocation(): Promise<void> {
   const { latitude, longitude } = await getProvinceCity()

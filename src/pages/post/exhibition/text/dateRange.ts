@@ -1,19 +1,19 @@
 import { DAY_MS } from '#shared/durations'
 
-/** Where the text was silent: the year, the last day, or that the end lies in the next year. */
+/** A part that the text lacks: the year, the last day, or the year of an end in the next year. */
 export type Guess = 'year' | 'endDate' | 'endYear'
 
 export interface DateRange {
   /** "2026-03-10 至 2026-03-12" */
   text: string
-  /** The words that say so. */
+  /** The matched text. */
   source: string
   guessed: Guess[]
 }
 
 type Day = [year: number, month: number, day: number]
 
-/** What stands in place of a year that isn't named. */
+/** Sources for a missing year. */
 interface Years {
   headline: number | undefined
   now: Date
@@ -45,7 +45,7 @@ const NO_YEAR = pattern('(?<!\\d)(\\d{1,2}) 月 DAY TO (?:(\\d{1,2}) 月)? DAY')
 const NO_YEAR_NUMERIC = pattern('(?<!\\d)(\\d{1,2}) [./] (\\d{1,2}) TO (\\d{1,2}) [./] (\\d{1,2})(?!\\d)')
 const ONE_DATE = pattern('YEAR MONTH DAY')
 
-/** The ways to write a period, the most telling first. */
+/** Notations of a date range. The first valid match counts. */
 const NOTATIONS: [RegExp, (found: string[], years: Years) => [Day, Day, ...Guess[]]][] = [
   [
     MONTH_THEN_DAYS,
@@ -77,7 +77,7 @@ function guessYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [
   return [dayOf(year, m1, d1), dayOf(year, m2, d2), 'year']
 }
 
-/** The period that a text names; one of several years, or a single day, as it is usually written. */
+/** Finds a date range in a text. A single date is a range of one day. */
 export function readDateRange(text: string, years: Years): DateRange | undefined {
   const plain = text
     .replace(/\([^)]{0,30}\)/g, ' ')
@@ -114,7 +114,7 @@ const OTHER_YEAR = /上届|往届|去年|前年|预计|预估|目标|截至|成�
 const COUNT_UNIT = /^\s*(平方米|平米|㎡|m2|m²|sqm|人|家|个|吨|元|美元|美金)/i
 const CONTEXT_CHARS = 8
 
-/** The year in the head of a text, which its dates leave out: not "成立于2003" and not "2000家". */
+/** Finds the year for dates without one, first in the head of the text. Skips "成立于2003" and "2000家". */
 export function headlineYear(text: string, head: string): number | undefined {
   for (const part of [head, text])
     for (const { 0: year, index } of part.matchAll(/(?:19|20)\d\d/g)) {

@@ -1,9 +1,9 @@
 import { CITY_REGION_KEYWORDS, EXHIBITION_CATEGORY_KEYWORDS } from './words'
 
 export interface RegionHint {
-  /** A country or region. */
+  /** Country or region. */
   name: string
-  /** The city that speaks for it. */
+  /** The city in the text that belongs to it. */
   keyword: string
 }
 
@@ -12,12 +12,12 @@ const HEAD_CHARS = 300
 const MAX_HITS = 5
 const TITLE_WEIGHT = 3
 
-/** The longest first: a city may be named like a part of another's name. */
+/** Longest names first, because a name may contain that of another city. */
 const CITIES: RegionHint[] = CITY_REGION_KEYWORDS.flatMap(([name, cities]) =>
   cities.split(' ').map((keyword) => ({ name, keyword })),
 ).sort((one, other) => other.keyword.length - one.keyword.length)
 
-/** Where it may be: by its name and address, else by the head of the text. */
+/** Finds likely regions in an exhibition's name and address, or else at the start of the text. */
 export function regionHints(places: string, text: string): RegionHint[] {
   const hints = hintsIn(places)
   return hints.length ? hints : hintsIn(text.slice(0, HEAD_CHARS))
@@ -30,7 +30,7 @@ function hintsIn(text: string): RegionHint[] {
   return [...hints.values()].slice(0, MAX_HINTS)
 }
 
-/** What it may be about, the likeliest first. */
+/** Finds likely categories, best match first. */
 export function categoryHints(title: string, text: string): string[] {
   const scoreOf = (keyword: string): number =>
     (title.includes(keyword) ? TITLE_WEIGHT : 0) + Math.min(MAX_HITS, text.split(keyword).length - 1)

@@ -17,13 +17,13 @@ const UNITS: Record<string, number> = { 亿: 100_000_000, 万: 10_000, 萬: 10_0
 
 const MAX_EDITION = 200
 
-/** "1.5万" is 15000; undefined where no number above 0 stands. */
+/** Parses an amount: "1.5万" is 15000. Undefined without a number above 0. */
 export function readAmount(text: string): number | undefined {
   const [, digits, unit = ''] = /(\d+(?:\.\d+)?)([亿万萬])?/.exec(text.replace(/[\s,_]/g, '')) ?? []
   return Math.round(Number(digits) * (UNITS[unit] ?? 1)) || undefined
 }
 
-/** "二十三" or "23"; undefined for what is no number of an exhibition's editions. */
+/** Parses the number of an exhibition's edition, such as "二十三" or "23". */
 export function readEdition(text: string): number | undefined {
   const plain = text.replace(/\s/g, '')
   const edition = /^\d+$/.test(plain) ? Number(plain) : readChinese(plain)

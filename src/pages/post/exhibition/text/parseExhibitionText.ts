@@ -11,11 +11,11 @@ import { serverDate } from '@/utils/serverTime'
 
 export interface AutoFillField {
   value: string
-  /** The words that say so. */
+  /** The text that contains the value. */
   source: string
   /** From 0 to 1. */
   confidence: number
-  /** Of the time: what the text doesn't say. */
+  /** Parts of the date range that the text lacks. */
   guessed?: Guess[]
 }
 
@@ -34,7 +34,7 @@ type FieldKey =
 export interface ExhibitionAutoFill {
   fields: Partial<Record<FieldKey, AutoFillField>>
   hints: { regions: RegionHint[]; categories: string[] }
-  /** What the user should look at again. */
+  /** Messages about values that the user should check. */
   warnings: string[]
 }
 
@@ -61,7 +61,10 @@ const GUESS_WARNINGS: Record<Guess, string> = {
   endYear: '结束日期跨年，已按次年补全，请核对',
 }
 
-/** Reads an exhibition's introduction, in Chinese or English, for what its form asks. `now` helps to guess years. */
+/**
+ * Finds the facts of an exhibition in its introduction, in Chinese or English. `now` helps to guess a missing
+ * year.
+ */
 export function parseExhibitionText(input: unknown, options: { now?: Date } = {}): ExhibitionAutoFill {
   const text = normalized(String(input ?? ''))
   const now = options.now instanceof Date ? options.now : serverDate()
@@ -98,7 +101,7 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
   }
 }
 
-/** One width for digits and marks, one blank between words, no signs that nobody sees. */
+/** Converts full-width characters, and removes invisible characters and extra whitespace. */
 const normalized = (text: string): string =>
   text
     .replace(/[\uff01-\uff5e]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
@@ -111,7 +114,7 @@ const normalized = (text: string): string =>
 const KEYS = Object.keys(EXHIBITION_LABEL_SYNONYMS) as LabelKey[]
 const LABELLED = /^(?:\d+[.、)] *)?[【[]?([^:]{2,14})[】\]]?\s*:\s*(.+)$/
 
-/** The lines such as "展会时间: 3月10日", by what they tell. */
+/** Groups lines such as "展会时间: 3月10日" by the field of their label. */
 function labelledLines(lines: string[]): Record<LabelKey, Entry[]> {
   const entries = Object.fromEntries(KEYS.map((key) => [key, [] as Entry[]])) as Record<LabelKey, Entry[]>
   lines.forEach((line, i) => {
@@ -141,7 +144,7 @@ const cleanTitle = (text: string): string =>
 
 const cleanValue = (text: string): string => text.replace(/^[\s:]+|[\s。;,]+$/g, '').trim()
 
-/** The first entry whose cleaned value has a length within these limits. */
+/** Returns the first entry whose cleaned value has a valid length. */
 function entryField(
   entries: Entry[],
   confidence: number,
@@ -217,7 +220,7 @@ function timeIn(
   return timeField(readRange(text), 0.6)
 }
 
-/** What stands between the two words of a sentence. */
+/** Finds a pattern, and returns its first group. */
 function phraseField(pattern: RegExp, text: string, confidence: number): AutoFillField | undefined {
   const [source, phrase] = pattern.exec(text) ?? []
   return phrase ? fieldOf(cleanValue(phrase), confidence, source!) : undefined
@@ -252,7 +255,7 @@ function editionIn(entries: Entry[], text: string): AutoFillField | undefined {
   return edition ? fieldOf(String(edition), 0.8, source!) : undefined
 }
 
-/** The first labelled amount; one that nobody would believe is named and left out. */
+/** Returns the first labelled amount. Implausible ones are skipped with a warning. */
 function labelledAmount(entries: Entry[], name: string, warnings: string[]): AutoFillField | undefined {
   for (const { value, line } of entries) {
     const amount = readAmount(value)
@@ -295,7 +298,7 @@ function amountField(found: Iterable<RegExpExecArray>, confidence: number): Auto
 
 interface Counted {
   name: string
-  /** Their number after the word, and before it. */
+  /** For a number after the word, and for one before it. */
   patterns: RegExp[]
 }
 
@@ -328,7 +331,7 @@ function countIn(
   warnings: string[],
 ): AutoFillField | undefined {
   const { name, patterns } = counted
-  // "30%" is none of them, nor is the number of a point in a list.
+  // Percentages and the numbers of a list are no amounts.
   const isPercentage = ({ 0: source, index }: RegExpExecArray): boolean =>
     /^\s*%/.test(text.slice(index + source.length, index + source.length + 9))
 
@@ -351,7 +354,7 @@ function countIn(
   return undefined
 }
 
-/** The last few characters of the same clause. */
+/** Returns the end of the clause before `index`. */
 const clauseBefore = (text: string, index: number): string =>
   text
     .slice(Math.max(0, index - 12), index)

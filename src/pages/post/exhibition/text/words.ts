@@ -1,4 +1,4 @@
-/** What stands before the colon of a line, for each thing that the form wants to know. */
+/** Labels before the colon of a line, by field. */
 export const EXHIBITION_LABEL_SYNONYMS = {
   title: '展会名称 展会全称 展览会名称 展会名 展览名称 名称',
   title2: '英文名称 英文标题 英文名 展会英文名 英文全称',
@@ -15,13 +15,13 @@ export const EXHIBITION_LABEL_SYNONYMS = {
 
 export type LabelKey = keyof typeof EXHIBITION_LABEL_SYNONYMS
 
-/** Lines that head a section: never the name of an exhibition. */
+/** Headings of sections, which are never an exhibition's name. */
 export const EXHIBITION_SECTION_HEADINGS =
   '展会基本信息 展会介绍 展品范围 展馆信息 展会概况 展会亮点 参展范围 联系方式 组织机构 展会日程 展会优势 市场背景'.split(
     ' ',
   )
 
-/** How often it is held, in a text without blanks. The first that fits counts. */
+/** How often an exhibition is held, for text without spaces. The first match counts. */
 export const EXHIBITION_PERIOD_PATTERNS: [value: string, pattern: RegExp][] = [
   ['two', /[一每]年[两二]届|春秋两季|一年两[季次]/],
   ['three', /[一每]年三届|一年三次/],
@@ -32,7 +32,7 @@ export const EXHIBITION_PERIOD_PATTERNS: [value: string, pattern: RegExp][] = [
   ['one_four', /四年(一届|一次)|quadrennial/i],
 ]
 
-/** Regions by the cities that name them. */
+/** Regions and the cities that identify them. */
 export const CITY_REGION_KEYWORDS: [region: string, cities: string][] = [
   ['中国香港', '香港'],
   ['中国澳门', '澳门'],
@@ -64,7 +64,7 @@ export const CITY_REGION_KEYWORDS: [region: string, cities: string][] = [
   ['新西兰', '奥克兰'],
 ]
 
-/** Categories of exhibitions by the words that speak for them. */
+/** Exhibition categories and their keywords. */
 export const EXHIBITION_CATEGORY_KEYWORDS: [category: string, keywords: string][] = [
   ['珠宝', '珠宝 首饰 钻石 宝石 翡翠 珍珠 铂金 银饰'],
   ['手表', '钟表 手表 腕表'],
