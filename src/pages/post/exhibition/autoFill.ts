@@ -84,7 +84,7 @@ function changesFor(
     return { startDate, endDate }
   }
   if (key !== 'addr') return { [key]: value }
-  // The same place keeps its coordinates.
+  // Keeps the coordinates if the place is the same.
   const isCurrentPlace = form.place && [form.place.name, form.place.address].includes(value)
   return { place: isCurrentPlace ? form.place : { name: value, address: value, lat: 0, lng: 0 } }
 }

@@ -19,7 +19,6 @@ const defaultTexts = (word: string) => ({
   deleting: '删除中...',
 })
 
-/** Texts of a listing's form. */
 export type ListingTexts = ReturnType<typeof defaultTexts>
 
 export const listingTexts = ({ word, texts }: ListingConfig): ListingTexts => ({

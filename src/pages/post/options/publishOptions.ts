@@ -13,7 +13,7 @@ export interface PublishOptions {
   partialSelectedIds: number[]
   blockSelectedIds: number[]
   allowDownload: boolean
-  /** Who may comment or forward: one of `OPEN_TO`. */
+  /** Rights to comment and forward: one of `OPEN_TO`. */
   commentIndex: number
   forwardIndex: number
 }

@@ -1,6 +1,6 @@
 import { DAY_MS } from '#shared/durations'
 
-/** A part that the text lacks: the year, the last day, or the year of an end in the next year. */
+/** A guessed part of a date range: the year, the last day, or an end in the next year. */
 export type Guess = 'year' | 'endDate' | 'endYear'
 
 export interface DateRange {

@@ -1,7 +1,6 @@
 import { CITY_REGION_KEYWORDS, EXHIBITION_CATEGORY_KEYWORDS } from './words'
 
 export interface RegionHint {
-  /** Country or region. */
   name: string
   /** The city in the text that belongs to it. */
   keyword: string

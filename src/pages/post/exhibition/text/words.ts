@@ -32,7 +32,6 @@ export const EXHIBITION_PERIOD_PATTERNS: [value: string, pattern: RegExp][] = [
   ['one_four', /四年(一届|一次)|quadrennial/i],
 ]
 
-/** Regions and the cities that identify them. */
 export const CITY_REGION_KEYWORDS: [region: string, cities: string][] = [
   ['中国香港', '香港'],
   ['中国澳门', '澳门'],
@@ -64,7 +63,6 @@ export const CITY_REGION_KEYWORDS: [region: string, cities: string][] = [
   ['新西兰', '奥克兰'],
 ]
 
-/** Exhibition categories and their keywords. */
 export const EXHIBITION_CATEGORY_KEYWORDS: [category: string, keywords: string][] = [
   ['珠宝', '珠宝 首饰 钻石 宝石 翡翠 珍珠 铂金 银饰'],
   ['手表', '钟表 手表 腕表'],
