@@ -28,13 +28,13 @@ beforeAll(() =>
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(storage, 'freeze').mockImplementation(() => {}) // no page goes here when another user signs in
+  vi.spyOn(storage, 'freeze').mockImplementation(() => {}) // it would last for all tests
   auth.clearLocalAuth()
   localStorage.clear()
   privacy.markAgreed()
 })
 
-/** What the app keeps for a user in the course of a day. */
+/** Stores a record of each kind that the app stores for a user. */
 function storeUserData(owner: string): void {
   markNolike(7)
   listInteractionState.setLordIdState(8, 'like', true)
@@ -46,7 +46,7 @@ function storeUserData(owner: string): void {
   storage.set(DRAFT + owner, { title: '草稿' })
 }
 
-/** What is left of it, apart from consent, and from whose session it was that has ended by itself. */
+/** All stored keys, except for consent and the user of an expired session. */
 const storedKeys = () =>
   storage
     .keys()

@@ -18,7 +18,7 @@ const LOGIN_FOLDER = 'pages/login/'
 const SESSION_ENDED = /请登录|未登录|没有登录|登录已过期|登录状态.*失效|token.*(无效|失效)/i
 
 let pendingCheck: Promise<LoggedInUser | null> | null = null
-/** The login whose logout the server has not answered yet. */
+/** Token of the logout request in progress, which isn't sent twice. */
 let loggingOutToken: string | null = null
 let openingLogin = false
 
@@ -28,8 +28,8 @@ onUnauthorized({
 })
 
 /**
- * Signs a user in. Without a token in the login reply, the one from the reply's header stands. What the
- * device still keeps of somebody else goes first, however that session ended.
+ * Starts a session, after removing the user data of earlier ones, except the user's own drafts and tickets.
+ * Without `token`, the one from the login reply's header is used, which `http` has stored.
  */
 function beginSession(token: string | undefined, user: LoggedInUser): void {
   const id = session.userIdOf(user)
@@ -45,7 +45,10 @@ function beginSession(token: string | undefined, user: LoggedInUser): void {
   session.setUserInfo(user)
 }
 
-/** The user as the server knows it now, null when nobody is signed in. Never rejects. */
+/**
+ * Checks the login with the server: returns the current user record, or null if the session has ended. If the
+ * server can't be reached, returns the stored record. Never rejects.
+ */
 function verifyLoginStatus(): Promise<LoggedInUser | null> {
   if (pendingCheck) return pendingCheck
 
@@ -56,7 +59,7 @@ function verifyLoginStatus(): Promise<LoggedInUser | null> {
   return check
 }
 
-/** `isCurrent` turns false when the session has changed meanwhile: the answer is then about somebody else. */
+/** `isCurrent` guards against a race condition: after a change of session, the reply is dropped. */
 async function fetchUser(isCurrent: () => boolean): Promise<LoggedInUser | null> {
   logger.log('[auth] 验证登录状态，请求 /open/mine/userinfo')
   const token = session.getToken()
@@ -83,8 +86,8 @@ async function fetchUser(isCurrent: () => boolean): Promise<LoggedInUser | null>
 }
 
 /**
- * Removes the session and all that the device keeps for its user. One that has ended by itself leaves what he was
- * writing: the form may still be open, and only its owner sees it.
+ * Removes the session and the user's data. If the session has ended `byItself`, without a logout, their
+ * drafts, tickets and files stay: the form may still be open, and only they can see it.
  */
 function clearLocalAuth({ byItself = false } = {}): void {
   pendingCheck = null
@@ -105,7 +108,7 @@ function clearSessionCookie(): void {
   runtime.clearCookies(clientConfig.baseUrl, ['Authorization', 'satoken'])
 }
 
-/** Ends the session on this device alone, for when consent is missing to tell the server. */
+/** Ends the session on this device only: without consent, the app may not tell the server. */
 function dropLocalSession(): void {
   events.emit('bz:logout')
   clearLocalAuth()
@@ -113,7 +116,7 @@ function dropLocalSession(): void {
   logger.log('[auth] 本地会话已清除（隐私授权撤回 / 仅浏览）')
 }
 
-/** Ends the session here and on the server, without waiting for it. Where to go next is the caller's choice. */
+/** Logs out, also on the server, without waiting for its reply. The caller opens the next page. */
 function logout(): void {
   endSession({ byItself: false })
 }
@@ -122,7 +125,7 @@ function endSession(how: { byItself: boolean }): void {
   events.emit('bz:logout')
   const token = session.getToken()
   const isAlreadySent = loggingOutToken !== null && (token === loggingOutToken || !token)
-  if (!isAlreadySent) void sendLogout(token, how) // sent with the token, which goes in the next line
+  if (!isAlreadySent) void sendLogout(token, how) // before the next line removes the token
 
   clearLocalAuth(how)
   clearSessionCookie()
@@ -144,8 +147,8 @@ async function sendLogout(token: string, { byItself }: { byItself: boolean }): P
 }
 
 /**
- * Opens the login page, which comes back to `target`, or to the current page. It takes the place of a page that shows
- * nothing without a login, unless somebody is writing there.
+ * Opens the login page, which returns to `target` or else to the current page. It replaces a personal page,
+ * unless that has unsaved input.
  */
 async function redirectToLogin(target = ''): Promise<void> {
   if (!privacy.isAgreed()) return privacy.promptAgree('登录需要同意《服务协议》与《隐私政策》后才能使用。')
@@ -173,12 +176,12 @@ async function openLogin(target: string): Promise<unknown> {
   return navigation.push(url).catch(() => navigation.redirect(url))
 }
 
-/** The top page's address with its query; empty before the first page. */
+/** URL of the current page; empty before the first one. */
 function getCurrentPageUrl(): string {
   return navigation.pages().at(-1)?.fullPath ?? ''
 }
 
-/** The signed-in user: who it is, how the session begins and ends, and the way to the login page. */
+/** Session management: the signed-in user, login and logout. */
 export const auth = {
   isAuthRequired,
   normalizeRedirectPath,

@@ -10,7 +10,7 @@ beforeAll(() => startEmptyApp(['pages/index/index', 'pages/privacy/consent']))
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  vi.setSystemTime(Date.now() + HOUR_MS) // past the pause between two prompts
+  vi.setSystemTime(Date.now() + HOUR_MS) // past the throttle interval
   await navigation.relaunch('/pages/index/index')
   localStorage.clear()
 })

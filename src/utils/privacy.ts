@@ -6,7 +6,7 @@ import { msSince } from './msSince'
 
 export type ConsentMode = 'none' | 'browse' | 'agreed'
 
-/** A page's own prompt, which shows the consent text in place of the plain dialog. */
+/** A page's own consent prompt, shown instead of the plain dialog. */
 export interface PromptModal {
   showPrivacy?(text: string): void
   isCurrentPage?(): boolean
@@ -58,7 +58,7 @@ function setBrowseMode(): void {
   storage.setWithFallback(MODE_KEY, 'browse')
 }
 
-/** Each key for itself: one that could not be removed must not let the others survive. */
+/** Removes each key separately: if one can't be removed, the others still are. */
 function clearAgreed(): void {
   for (const key of [MODE_KEY, VERSION_KEY, TIME_KEY]) {
     try {
@@ -73,7 +73,7 @@ function getAgreedAt(): number {
   return Number(storage.get(TIME_KEY)) || 0
 }
 
-/** Calls back at once when the user has agreed, else as soon as that happens in this run of the app. */
+/** Calls back when the user agrees, or immediately if they already have. */
 function whenAgreed(callback: () => void): void {
   if (isAgreed()) callback()
   else agreedQueue.push(callback)
@@ -95,7 +95,7 @@ function isPrivacyFreePage(path: string): boolean {
   return PRIVACY_FREE_PAGES.includes(routeOf(path))
 }
 
-/** The pages that log somebody in; the legal texts in the same folder are open to all. */
+/** Login pages, without the legal texts in the same folder. */
 function isLoginEntryPage(path: string): boolean {
   const route = routeOf(path)
   return route.startsWith('pages/login/') && !LEGAL_LOGIN_PAGES.includes(route)
@@ -115,7 +115,7 @@ async function goConsent(): Promise<void> {
   }
 }
 
-/** Asks for consent, at most once in a while: several refused requests make one prompt. */
+/** Prompts for consent. Throttled: several refused requests cause one prompt. */
 function promptAgree(text = PROMPT_TEXT): void {
   if (msSince(lastPromptAt) < PROMPT_THROTTLE_MS) return
 
@@ -125,7 +125,7 @@ function promptAgree(text = PROMPT_TEXT): void {
   else void askInDialog(text)
 }
 
-/** The prompt for whatever is more than reading. */
+/** Prompts for consent when the user starts something that browse-only mode doesn't allow. */
 function promptForUse(): void {
   promptAgree(getMode() === 'none' ? UNDECIDED_TEXT : BROWSING_TEXT)
 }
@@ -154,7 +154,7 @@ function unregisterPromptModal(modal: PromptModal): void {
   if (index >= 0) promptModals.splice(index, 1)
 }
 
-/** Remembers the page to open after consent. */
+/** Sets the page to open after consent. */
 function setPendingTarget(target: string): void {
   const path = target.replace(/^#/, '').replace(/^\/+/, '/')
   if (path && !path.startsWith(CONSENT_PAGE)) pendingTarget = path
@@ -166,7 +166,7 @@ function consumePendingTarget(): string {
   return target
 }
 
-/** The user's answer to the privacy policy: not given yet, reading only, or full use. */
+/** Consent to the privacy policy: undecided, browse-only or agreed. */
 export const privacy = {
   PRIVACY_VERSION,
   CONSENT_PAGE,

@@ -39,7 +39,7 @@ test('a request is never sent for another user, and each window restarts when th
   emitStorageEvent()
   expect(restart).toHaveBeenCalledTimes(3)
   storage.remove('session_ended_of')
-  setToken('t') // a logout comes here step by step, and this goes last
+  setToken('t') // a logout removes the token last, and other tabs see each step
   emitStorageEvent()
   expect(restart).toHaveBeenCalledTimes(4)
   freeze.mockReset()

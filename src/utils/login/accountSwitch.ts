@@ -3,25 +3,25 @@ import * as storage from '@/platform/storage'
 import { privacy } from '@/utils/privacy'
 import { currentUserId, localDataOwner, lastUser, USER_KEY } from './session'
 
-// A run of the app belongs to one user: what its pages show and have begun is his. When somebody else signs in, here
-// or in another window, it ends, and a new one begins.
+// Open pages and their requests belong to one user. When another one signs in, here or in another tab, the
+// app restarts.
 
-/** Also one whose session had ended before: what he was writing is offered again. */
+/** The user of the open pages, also if their session has expired: their drafts are still restored. */
 let owner = lastUser()
 
-/** Whether somebody else is signed in by now. The first user takes over what was begun without a login. */
+/** Whether another user has signed in since the app started. The first login of a guest is no change. */
 export function hasAccountChanged(): boolean {
   const user = currentUserId()
   owner ||= user
   return user !== '' && user !== owner
 }
 
-/** Whether the user of this run has left the device: what is still on its way for them must not be stored. */
+/** Whether the user of the open pages has logged out: late replies must not be stored. */
 export const hasOwnerLoggedOut = (): boolean => owner !== '' && localDataOwner() !== owner
 
 /**
- * Guards a store against late replies. The returned function tells whether the present user has logged out or withdrawn
- * consent since this call: then the result of a request or a position must not be stored.
+ * Guards against race conditions: the returned function tells whether the user has logged out or withdrawn
+ * consent since this call. Then a late reply or position must not be stored.
  */
 export function watchForLogout(): () => boolean {
   const user = lastUser()
@@ -30,22 +30,22 @@ export function watchForLogout(): () => boolean {
 }
 
 /**
- * Restarts the app for the next user. On a slow network the old page lives on for seconds: a late reply must not store
- * anything of the last user, or overwrite the next one's data.
+ * Restarts the app for the next user. On a slow network, the old page runs on for seconds: a late reply must
+ * not store data of the last user, or overwrite the next one's.
  */
 export function restartForNextUser(page = ''): void {
   storage.freeze()
   runtime.restart(page)
 }
 
-/** Comes before everything that is sent, since a window in the background may not have heard of the change yet. */
+/** Called before each request: a tab in the background may not have received the `storage` event yet. */
 export function restartIfAccountChanged(): void {
   if (!hasAccountChanged()) return
   restartForNextUser()
   throw new Error('您还没有登录')
 }
 
-/** Ends this run as soon as another window has signed its user out, or somebody else in. */
+/** Restarts the app when another tab logs its user out, or signs in another one. */
 export function followOtherTabs(): void {
   storage.onChange(USER_KEY, () => {
     if (hasAccountChanged() || hasOwnerLoggedOut()) restartForNextUser()

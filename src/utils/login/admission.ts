@@ -3,7 +3,7 @@ import { offlineTickets } from '@/utils/tickets/ticketStore'
 
 const TICKET_PAGES = ['/pages/mine/piaojia', '/pages/mine/piaojiainfo']
 
-/** Whether a page opens only after a login; `path` has no query. Tickets that this phone keeps open without one. */
+/** Whether opening a page requires a login; `path` has no query. Stored tickets open without one. */
 export function needsLogin(path: string): boolean {
   if (!auth.isAuthRequired(path) || auth.isLoggedIn()) return false
   return !TICKET_PAGES.includes(path) || !offlineTickets().length

@@ -5,7 +5,7 @@ import { HOUR_MS } from '#shared/durations'
 import { answerLoginGuard, ensureLogin, liveLoginModals, requireLogin } from './loginGuard'
 import { privacy } from '@/utils/privacy'
 
-/** Overlays that say which of them was shown, for which page. */
+/** Mounts overlays that record which of them was shown, and with which target. */
 function overlays(...pages: ('current' | 'covered' | 'broken')[]): string[] {
   const shown: string[] = []
   const modals = pages.map((page, index) => ({

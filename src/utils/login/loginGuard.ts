@@ -4,26 +4,26 @@ import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
 import { onUnauthorized } from '@/utils/request'
 
-/** A page's own login prompt, as `GlobalLoginModal` gives it. */
+/** Login prompt of a page, implemented by `GlobalLoginModal`. */
 export interface LoginModal {
   show(target: string): void
   isCurrentPage(): boolean
   reset(): void
 }
 
-/** Every login overlay that exists, in the order of creation. Each adds and removes itself. */
+/** All mounted login prompts, oldest first. Each adds and removes itself. */
 export const liveLoginModals: LoginModal[] = []
 
-/** What the overlays share, so that at most one shows at a time. */
+/** Shared by all login prompts, so that only one is open at a time. */
 export const promptState = {
   loginPromptOpen: false,
-  /** When one was last closed by the user, in ms. */
+  /** When the user last closed a prompt, in epoch ms. */
   loginPromptClosedAt: 0,
 }
 
 onUnauthorized({ askForLogin: () => requireLogin() })
 
-/** The plain dialog that offers the login page, for pages without an overlay of their own. */
+/** Plain login dialog, for pages without a `LoginModal`. */
 export async function showLoginConfirm(target = ''): Promise<void> {
   if (privacy.isBrowsing())
     return privacy.promptAgree('登录、发布、私信等功能需要同意《服务协议》与《隐私政策》后才能使用。')
@@ -36,7 +36,7 @@ export async function showLoginConfirm(target = ''): Promise<void> {
   if (confirmed) await auth.redirectToLogin(target)
 }
 
-/** Asks for a login, or first for consent. After it, the user comes to `target`, or back to this page. */
+/** Prompts for a login (in browse-only mode, for consent), after which `target` or this page opens. */
 export function requireLogin(target = ''): void {
   if (privacy.isBrowsing()) return privacy.promptForUse()
 
@@ -45,7 +45,7 @@ export function requireLogin(target = ''): void {
   else void showLoginConfirm(target)
 }
 
-/** True when somebody is logged in; else it asks for a login. */
+/** Returns whether the user is logged in, and otherwise prompts for a login. */
 export function ensureLogin(target = ''): boolean {
   if (auth.isLoggedIn()) return true
 
@@ -53,13 +53,13 @@ export function ensureLogin(target = ''): boolean {
   return false
 }
 
-/** Answers "globalLoginGuard". While overlays live, only the one the user can see reacts. */
+/** Handles the event "globalLoginGuard". Only a login prompt on the current page opens, if there are any. */
 export function answerLoginGuard(target = ''): void {
   if (liveLoginModals.length) currentModal()?.show(target)
   else void showLoginConfirm(target)
 }
 
-/** Closes every login overlay, for the page that now comes to the front. */
+/** Closes all login prompts when another page is shown. */
 export function resetLoginModals(): void {
   for (const modal of liveLoginModals) {
     try {

@@ -14,15 +14,15 @@ const PERSONAL_PREFIXES = [
   '/pages/renzheng/',
 ]
 
-/** Whether a page is for signed-in users alone; `path` begins with "/" and has no query. */
+/** Whether a page requires a login; `path` begins with "/" and has no query. */
 export function isAuthRequired(path: string): boolean {
   const isUnder = (prefix: string) => path.startsWith(prefix)
   return !PUBLIC_PREFIXES.some(isUnder) && PERSONAL_PREFIXES.some(isUnder)
 }
 
 /**
- * A return address as a page path, however often it was encoded on its way. The values of its query keep
- * their own encoding, or an "&" in a search word would end it.
+ * Decodes the path to open after a login, which may have been URL-encoded several times. Query values stay
+ * encoded, because an "&" in a search word would end the value.
  */
 export function normalizeRedirectPath(path: string): string {
   let address = path

@@ -6,19 +6,17 @@ import { http } from '@/utils/request'
 import { clearSearchHistory } from '@/utils/searchHistory'
 import { ALBUM_FOLDER, keysUnder, LAST_VIEW_PREFIX, STICKERS_KEY } from './userData'
 
-// The steps of leaving a device that follow the logout itself.
-
 /**
- * An outbox for logouts without a reply: until the server hears of one, it shows others where the user is. It stores the
- * hashes of the tokens, which end these sessions and open nothing.
+ * Outbox of logouts that the server hasn't confirmed: until then, it shows the user's position to others.
+ * Stores hashes of the tokens, which can only end their sessions.
  */
 const KEY = 'pending_logouts'
 
 const pending = (): string[] => storage.get<string[]>(KEY) ?? []
 
 /**
- * Removes what outlives a logout, for a user who withdraws consent or ends the account: searched words, stickers, the folder
- * chosen as photo album.
+ * Removes data that a logout keeps, such as stickers and the access to the photo folder. For users who
+ * withdraw consent or delete their account.
  */
 export function clearPersistentData(): void {
   clearSearchHistory([])
@@ -27,7 +25,7 @@ export function clearPersistentData(): void {
   import('@/platform/indexedDb').then(({ clear }) => clear()).catch(() => {}) // see `finishPendingLogouts`
 }
 
-/** Stores a logout until `reply` has come. Over plain HTTP browsers make no hashes, but give no positions either. */
+/** Stores a logout until `reply` arrives. Rejects without HTTPS, where browsers have no positions either. */
 export async function queueLogout(token: string, reply: Promise<unknown>): Promise<void> {
   const tokenHash = await sha256(token)
   storage.setWithFallback(KEY, [...pending(), tokenHash])
@@ -35,7 +33,6 @@ export async function queueLogout(token: string, reply: Promise<unknown>): Promi
   removeLogout(tokenHash)
 }
 
-/** In hex. */
 async function sha256(text: string): Promise<string> {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
   return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
@@ -47,7 +44,7 @@ function removeLogout(tokenHash: string): void {
   else storage.remove(KEY)
 }
 
-/** At each start: goes on where a user left without a network, or under an earlier version. */
+/** Called at each start. Sends pending logouts, and repeats the clean-up after a withdrawal of consent. */
 export function finishPendingLogouts(): void {
   if (privacy.isUndecided()) clearPersistentData()
   networkState.subscribeReconnect(sendLogouts)
@@ -59,6 +56,6 @@ async function sendLogouts(): Promise<void> {
   for (const tokenHash of pending())
     await http.post('/open/auth/logout/late', { session: tokenHash }, options).then(
       () => removeLogout(tokenHash),
-      () => {}, // next time
+      () => {}, // sent again later
     )
 }

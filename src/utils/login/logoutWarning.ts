@@ -1,6 +1,6 @@
 import { FORM_PREFIXES, keysUnder, FIELD_DRAFTS_PREFIX, OUTBOX_PREFIX } from './userData'
 
-/** What a logout would take from its user for good, as a sentence for the question before it; "" when there is nothing. */
+/** Text for the logout dialog that names unsent input, which would be lost; empty if there is none. */
 export function logoutWarning(): string {
   const lost = [
     keysUnder(FORM_PREFIXES).length && '未提交的内容',

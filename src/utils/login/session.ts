@@ -1,7 +1,7 @@
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
 
-/** The signed-in user as the server sends it. The id comes under one of four names: use `currentUserId`. */
+/** The signed-in user, as sent by the server. The id has one of four names: use `currentUserId`. */
 export interface LoggedInUser {
   userId?: number | string
   userid?: number | string
@@ -20,12 +20,12 @@ export interface LoggedInUser {
 
 const TOKEN_KEY = 'token'
 export const USER_KEY = 'user_info'
-/** Of a login without an id. */
+/** Length of the token prefix that identifies a user whose record has no id. */
 const TOKEN_ID_LENGTH = 24
-/** Holds the id of a user whose session has ended by itself. */
+/** Stores the id of the user whose session has expired. */
 const EXPIRED_USER_KEY = 'session_ended_of'
 
-/** The login token exactly as the server issued it; empty when there is none. */
+/** Empty without a login. */
 export function getToken(): string {
   return storage.get<string>(TOKEN_KEY) ?? ''
 }
@@ -51,20 +51,20 @@ export function setUserInfo(user: LoggedInUser): void {
   }
 }
 
-/** Changes fields of the signed-in user's record. After a logout there is none to change. */
+/** Updates fields of the signed-in user's record; does nothing after a logout. */
 export function changeUserInfo(change: Partial<LoggedInUser>): void {
   const user = getUserInfo()
   if (user) setUserInfo({ ...user, ...change })
 }
 
-/** For a session that has ended by itself: its user may come back, and go on with what he was writing. */
+/** Remembers the user of an expired session, whose drafts are restored at their next login. */
 export function removeUserInfo(): void {
   const user = localDataOwner()
-  if (user) storage.setWithFallback(EXPIRED_USER_KEY, user) // first: other windows look as soon as the record goes
+  if (user) storage.setWithFallback(EXPIRED_USER_KEY, user) // first: other tabs read it when the record is gone
   storage.remove(USER_KEY)
 }
 
-/** Removes the token whatever happens to the user record. */
+/** Removes the token even if removing the user fails. `byItself`: the session expired, without a logout. */
 export function removeSession({ byItself = false } = {}): void {
   try {
     if (byItself) removeUserInfo()
@@ -79,18 +79,18 @@ export function isLoggedIn(): boolean {
 }
 
 /**
- * Whose unfinished work this device keeps: the signed-in user's, or that of one whose session has ended by itself.
- * After a logout it is nobody's, and nothing may be written back.
+ * The user whose drafts, unsent messages and tickets this device stores: the signed-in one, or the last one
+ * if the session has expired. Empty after a logout: then nothing may be written.
  */
 export function localDataOwner(): string {
   const token = getToken()
   return lastUser() || (token && `t${token.slice(0, TOKEN_ID_LENGTH)}`)
 }
 
-/** The id of the signed-in user, or of one whose session has ended by itself; empty after a logout. */
+/** Id of the signed-in user, or of the last one if the session has expired; empty after a logout. */
 export const lastUser = (): string => currentUserId() || (storage.get<string>(EXPIRED_USER_KEY) ?? '')
 
-/** The signed-in user's id as text; empty when nobody is signed in. */
+/** Id of the signed-in user; empty if there is none. */
 export function currentUserId(): string {
   return userIdOf(getUserInfo())
 }

@@ -1,9 +1,9 @@
 import type { PageHandle } from '@/platform/navigation'
 import { hasTypedText } from '@/platform/typedText'
 
-/** Pages with a form that was to be sent and has not arrived: it may hold choices and pictures alone. */
+/** Pages with a form whose submission hasn't succeeded. It may contain only choices and pictures. */
 export const unsubmittedForms = new WeakSet<PageHandle>()
 
-/** Whether somebody may be writing on this page: a login must leave what stands there. */
+/** Whether the page has input that would be lost if the login page replaced it. */
 export const hasUnsavedInput = (page: PageHandle): boolean =>
   unsubmittedForms.has(page) || hasTypedText(page.el)

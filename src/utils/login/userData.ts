@@ -10,7 +10,7 @@ import { clearRemovedSearchWords } from '@/utils/searchHistory'
 import { DAY_MS } from '#shared/durations'
 import { localDataOwner } from './session'
 
-/** Records of modules that are loaded with their pages, so they may not be there to clear them. */
+/** Records of lazy-loaded modules, which can't clear them themselves if they aren't loaded. */
 const PAGE_DATA_KEYS = [
   CACHE_KEYS.verification,
   'card_yu_set',
@@ -23,31 +23,32 @@ const PAGE_DATA_KEYS = [
 
 const LEGACY_CLEARED_KEY = 'earlier_traces_cleared'
 
-/** Before the user's id: chat messages that have not been sent. */
+// Prefixes of storage keys that end with the user's id.
+
+/** Unsent chat messages. */
 export const OUTBOX_PREFIX = 'chat_unsent_'
-/** Before the user's id: texts typed in a chat or in the profile, and not sent or saved yet. */
+/** Unsent or unsaved texts in chats and the profile. */
 export const FIELD_DRAFTS_PREFIX = 'chat_typed_'
-/** Before the user's id: the names of writes that have got no reply. */
+/** `clientId` of each unconfirmed write. */
 export const PENDING_WRITES_PREFIX = 'unsettled_writes_'
-/** Before the name of a form and the user's id: what is typed into an order, a booking or a sign-up. */
+/** Drafts of orders, bookings and sign-ups. The form's name comes before the user's id. */
 export const ORDER_DRAFT_PREFIX = 'typed_order_'
-/** It names people and their documents: nobody comes back to it after a day. */
+/** Short, because order drafts contain names and document numbers. */
 const ORDER_DRAFT_TTL_MS = DAY_MS
-/** Before forms that are not finished. */
 export const FORM_PREFIXES = ['post_local_draft_', ORDER_DRAFT_PREFIX]
-/** What the user has written and would not want to write again. Each key ends with the user's id. */
+/** All input that isn't sent or saved. */
 const DRAFT_PREFIXES = [...FORM_PREFIXES, OUTBOX_PREFIX, FIELD_DRAFTS_PREFIX, PENDING_WRITES_PREFIX]
-/** Tickets for an entrance, where a login that has ended can't always be renewed. */
+/** Tickets for offline use. At an entrance, an expired session can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 
-/** Before the user's id: when they last looked at the follow feed. */
+/** When the user last opened the follow feed. */
 export const LAST_VIEW_PREFIX = 'follow_last_view_v1_'
-/** The device's own stickers for chats; those of the comments belong to the account. */
+/** Stickers for chats. Those for comments are stored on the server. */
 export const STICKERS_KEY = 'favEmojis'
 /** Thumbnails of the device's photos and videos. */
 export const ALBUM_FOLDER = '_doc/videothumb/'
 
-/** Removes what this device keeps of its users, apart from the session itself and what `owner` was writing or needs at an entrance. */
+/** Removes user data at the end of a session, except the drafts and tickets of `owner`. */
 export function clearUserData(owner: string): void {
   attempt('[auth] 本地记录清除失败', () => PAGE_DATA_KEYS.forEach((key) => storage.remove(key)))
   clearNolikeIds()
@@ -61,10 +62,7 @@ export function clearUserData(owner: string): void {
   clearRemovedSearchWords()
 }
 
-/**
- * Once on each device, before the first page: earlier versions left positions, pictures and lists of users who had gone, and
- * nothing tells whose they are.
- */
+/** Runs once per device: earlier versions kept positions, pictures and lists after a logout. */
 export function clearLegacyData(): void {
   if (storage.get(LEGACY_CLEARED_KEY)) return
 
@@ -82,12 +80,12 @@ export function removeExpiredOrderDrafts(): void {
 export const keysUnder = (prefixes: string[]): string[] =>
   storage.keys().filter((key) => prefixes.some((prefix) => key.startsWith(prefix)))
 
-/** All stored drafts as one text, in which the paths of their files can be found. */
+/** All drafts as one text, which contains the paths of the files that they use. */
 export function textOfDrafts(): string {
   return JSON.stringify(keysUnder(DRAFT_PREFIXES).map((key) => storage.get(key)))
 }
 
-/** Photos, films and recordings that were chosen or made here, such as those of an identity card. */
+/** Removes photos, videos and recordings that the user has picked or made, unless drafts use them. */
 export function removeUserFiles(): void {
   files
     .removeTemporary(textOfDrafts())
