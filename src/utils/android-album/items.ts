@@ -2,7 +2,7 @@ import { type DeviceAlbum, gallery, type MediaRow, type MediaType } from '@/plat
 import { peekThumb } from './thumbs'
 import type { AlbumItem, GalleryAlbum } from './types'
 
-/** Photos or videos of one album, or of all, newest first; `total` counts also those not asked for. */
+/** A page of photos or videos, newest first, with their total number. `album` null means all albums. */
 export async function loadItems(
   type: MediaType,
   album: string | null,
@@ -38,7 +38,7 @@ function itemOf({ id, type, size, duration }: MediaRow): AlbumItem {
   }
 }
 
-/** Copies a gallery item into the app, which gives it its path. */
+/** Copies a gallery item into the app's files, and sets its `path`. */
 export async function takeItem(item: AlbumItem): Promise<void> {
   if (item.path) return
 

@@ -8,7 +8,7 @@ vi.mock('@/platform/gallery', () => ({ gallery: { thumbnail: vi.fn() } }))
 const makeThumbnail = vi.mocked(gallery!.thumbnail)
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
-/** Another photo each time: what has been drawn once is known for good. */
+/** A new item each time, because thumbnails are cached. */
 let itemCount = 0
 const item = (type: MediaType = 'image') => ({ type, thumb: '', mediaId: `m${++itemCount}` }) as AlbumItem
 
@@ -37,7 +37,7 @@ test('scrolling pauses the queue; then album covers and visible items come first
     queueThumb(photo, index)
     return photo
   })
-  queueThumb(item(), 8)() // already scrolled away
+  queueThumb(item(), 8)() // cancelled, as for an item scrolled out of view
   await vi.advanceTimersByTimeAsync(199)
   expect(requestedIds()).toEqual([])
   await vi.advanceTimersByTimeAsync(1)

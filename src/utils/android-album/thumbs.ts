@@ -6,12 +6,12 @@ import type { AlbumItem } from './types'
 
 interface Job {
   item: AlbumItem
-  /** Its place in the grid; -1 for the cover of an album. */
+  /** Position in the grid; -1 for an album cover. */
   index: number
 }
 
 const THUMB_SIZE_PX = 512
-/** A phone decodes few videos at a time. */
+/** Phones decode only few videos at a time. */
 const MAX_CONCURRENT = { image: 3, video: 1 }
 const SCROLL_DEBOUNCE_MS = 200
 
@@ -20,19 +20,19 @@ let running = 0
 let firstVisible = 0
 let scrollTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Thumbnails that live until the app ends, where it has no document folder. */
+/** Thumbnails that couldn't be saved as files, by their intended path. They last until the app ends. */
 const temporaryThumbs = new Map<string, string>()
 
 const pathOf = (type: MediaType, mediaId: string): string =>
   `${ALBUM_FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
 
-/** The thumbnail of an earlier look; empty when there is none. */
+/** The cached thumbnail; empty if there is none. */
 export function peekThumb(type: MediaType, mediaId: string): string {
   const path = pathOf(type, mediaId)
   return temporaryThumbs.get(path) ?? (files.exists(path) ? path : '')
 }
 
-/** Has the thumbnail of an item made, which then stands in it. Returns the way to take that back. */
+/** Queues the creation of a thumbnail, which sets `item.thumb`. Returns a function that cancels it. */
 export function queueThumb(item: AlbumItem, index: number): () => void {
   const job = { item, index }
   jobs.push(job)
@@ -40,7 +40,7 @@ export function queueThumb(item: AlbumItem, index: number): () => void {
   return () => (jobs = jobs.filter((other) => other !== job))
 }
 
-/** A moving grid gets no new thumbnails; when it rests, those on screen come first. */
+/** Pauses the queue while the grid scrolls. Afterwards, visible items come first. */
 export function restThumbs(firstVisibleIndex: number): void {
   firstVisible = firstVisibleIndex
   clearTimeout(scrollTimer)
@@ -56,7 +56,7 @@ function runThumbQueue(): void {
     void makeThumb(jobs.shift()!.item)
 }
 
-/** Album covers, then from the top of the screen down, then what has been scrolled past. */
+/** Order of the queue: album covers, items from the top of the screen down, those scrolled past. */
 function rank({ index }: Job): number {
   if (index < 0) return -1
   return index >= firstVisible ? index - firstVisible : 10_000 + firstVisible - index

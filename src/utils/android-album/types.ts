@@ -1,12 +1,12 @@
 import type { MediaType } from '@/platform/gallery'
 
-/** A photo or video to choose, and what the choice hands on. */
+/** A photo or video in the album picker. */
 export interface AlbumItem {
   id: string
   type: MediaType
-  /** The file to show and to upload; empty until a gallery item is handed on. */
+  /** Local file to show and upload; empty until `takeItem` has copied it from the gallery. */
   path: string
-  /** A small picture of it; may be empty. */
+  /** May be empty. */
   thumb: string
   /** In bytes. */
   size: number
@@ -15,14 +15,14 @@ export interface AlbumItem {
   height: number
   /** In seconds; 0 for a photo. */
   duration: number
-  /** In the device's gallery. */
+  /** Id in the device's gallery. */
   mediaId?: string
   thumbFailed?: boolean
 }
 
 export interface GalleryAlbum {
   name: string
-  /** Null for the album of everything. */
+  /** Null for the album that contains everything. */
   bucket: string | null
   count: number
   cover: AlbumItem | null

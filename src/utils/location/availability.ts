@@ -8,7 +8,7 @@ import { isProbeFresh, keepProbe } from './cache'
 
 export interface LocationProbeResult {
   ok: boolean
-  /** Why not, as `LocationDenied` takes it. */
+  /** Why not, for the prop `type` of `LocationDenied`. */
   type: '' | 'privacy' | 'permission' | 'service'
 }
 
@@ -19,10 +19,10 @@ const SERVICE_ERROR =
 const PERMISSION_ERROR =
   /auth\s*den(y|ied)|authorize|permission|denied|not\s*determined|拒绝|未授权|没有权限|无权限/i
 
-/** As it was read last. */
+/** Result of the last permission check. */
 let authorization: Awaited<ReturnType<typeof device.permission>> = 'unknown'
 
-/** Whether a position can be had, without asking for one. `force` looks anew. */
+/** Checks whether location can be used, without requesting a position. `force` bypasses the cache. */
 export async function probeLocationAvailability({ force = false } = {}): Promise<LocationProbeResult> {
   if (!privacy.isAgreed()) {
     logger.log('[location] 仅浏览模式，跳过定位')
@@ -46,10 +46,10 @@ export async function isLocationPermissionDenied(): Promise<boolean> {
   return authorization === 'denied'
 }
 
-/** The system's own switch; on where nobody can tell. */
+/** The system's location switch; on if it can't be read. */
 export const isSystemLocationEnabled = location.isServiceOn
 
-/** Rejects when the user has refused; elsewhere than on Android the first fix asks. */
+/** Rejects if the user refuses. Only needed on Android: elsewhere, the first fix asks. */
 export async function requestLocationPermission(): Promise<void> {
   if (runtime.osName !== 'Android') return
 
@@ -58,7 +58,7 @@ export async function requestLocationPermission(): Promise<void> {
   if (!(await device.requestPermission('location'))) throw new Error('PERMISSION_DENIED: 定位权限被拒绝')
 }
 
-/** What a failed fix says about its reason. */
+/** The reason of a failed fix, from the last permission check and the error message. */
 export function classifyLocationError(error: unknown): 'permission' | 'service' | 'unknown' {
   if (authorization === 'denied') return 'permission'
   if (authorization === 'restricted') return 'service'

@@ -24,12 +24,12 @@ export interface IpPlace extends Place {
 type Timestamped<T> = T & { ts: number }
 
 interface LocationCacheRecord {
-  /** By coordinate type; older versions of the app also kept what satellites count. */
+  /** By coordinate system. Older versions of the app also stored WGS-84. */
   coords: Record<string, Timestamped<Fix>>
-  /** By cell of about 1 km. */
+  /** By grid cell of about 1 km. */
   geo: Record<string, Timestamped<Place>>
   ip: Timestamped<IpPlace> | null
-  /** The last time that location could be used. */
+  /** Last successful availability check. */
   probe: Timestamped<{ ok: true; type: '' }> | null
 }
 
@@ -38,7 +38,7 @@ const COORDINATE_TYPE = 'gcj02'
 const MAX_CELLS = 60
 const MAX_ERROR_M = 10_000
 
-/** How old each part may be, in ms. */
+/** Maximum age of each part, in ms. */
 export const LOCATION_CACHE_TTL = {
   coord: 2 * MINUTE_MS,
   geo: 30 * MINUTE_MS,
@@ -63,7 +63,7 @@ function readRecord(): Partial<LocationCacheRecord> {
 const isRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** The record lives in storage alone: a copy in memory would be written back after its user has left. */
+/** The record isn't kept in memory: it could be written back after its user has logged out. */
 function save(change: Partial<LocationCacheRecord>): void {
   storage.setWithFallback(KEY, JSON.stringify({ ...load(), ...change }))
 }
@@ -80,7 +80,6 @@ export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
   return { latitude: fix.latitude, longitude: fix.longitude, accuracy: fix.accuracy || 0 }
 }
 
-/** A fix that says no more than the region is not kept. */
 export function keepFix({ latitude, longitude, accuracy }: Fix): void {
   if (!latitude || !longitude || accuracy > MAX_ERROR_M) return
 
@@ -110,7 +109,6 @@ export function keepIpPlace(place: IpPlace): void {
   save({ ip: { ...place, ts: Date.now() } })
 }
 
-/** Whether location could be used a moment ago. */
 export function isProbeFresh(): boolean {
   const { probe } = load()
   return Boolean(probe?.ok) && msSince(probe!.ts) < LOCATION_CACHE_TTL.probe

@@ -5,11 +5,11 @@ import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import type * as locationModule from '.'
 
 const GUANGZHOU = { latitude: 23.1291, longitude: 113.2644, accuracy: 20 }
-/** The same on a Chinese map. */
+/** GUANGZHOU in GCJ-02, the coordinates of Chinese maps. */
 const ON_MAP = { latitude: expect.closeTo(23.1264, 4), longitude: expect.closeTo(113.2697, 4), accuracy: 20 }
 const PLACE = ok({ province: '广东省', city: '广州市' })
 
-/** The module as a start of the app finds it: with nothing in memory. */
+/** Imported again for each test, as after a restart of the app. */
 let location: typeof locationModule
 let takeFix: ReturnType<typeof vi.fn<Geolocation['getCurrentPosition']>>
 let permission: PermissionState

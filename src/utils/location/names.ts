@@ -1,4 +1,4 @@
-/** Taken off one after another, so their order matters. */
+/** Removed one after another, so their order matters. */
 const PROVINCE_ENDINGS = [
   /省$/,
   /市$/,
@@ -9,7 +9,7 @@ const PROVINCE_ENDINGS = [
   /特别行政区$/,
 ]
 
-/** "广东省" as people say it: "广东". */
+/** Removes the official suffix: "广东省" becomes "广东". */
 export function normalizeProvinceName(name?: string | null): string {
   return PROVINCE_ENDINGS.reduce((rest, ending) => rest.replace(ending, ''), name ?? '').trim()
 }

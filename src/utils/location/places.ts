@@ -8,7 +8,7 @@ import { normalizeCityName, normalizeProvinceName } from './names'
 
 const UNKNOWN_PLACE = { province: '', city: '' }
 
-/** Province and city of a point, both empty when unknown; never rejects. The tag marks the log lines. */
+/** Reverse geocoding, cached. Returns empty texts if the place is unknown. `tag` is for the log. */
 export async function reverseGeocode(latitude: number, longitude: number, tag = ''): Promise<Place> {
   if (!latitude || !longitude) {
     logger.warn('[location] 逆地理编码失败: 坐标参数为空')
@@ -37,7 +37,7 @@ export async function reverseGeocode(latitude: number, longitude: number, tag = 
   }
 }
 
-/** Roughly where the network address is; empty names and zeros when unknown. Never rejects. */
+/** IP geolocation, cached. Returns empty texts and zeros if the place is unknown. */
 export async function getIpLocation(): Promise<IpPlace> {
   const unknown = { ...UNKNOWN_PLACE, latitude: 0, longitude: 0 }
   if (!privacy.isAgreed()) {

@@ -11,9 +11,9 @@ export interface LocationFix extends Fix {
 }
 
 export interface LocationOptions {
-  /** Takes a new fix in any case. */
+  /** Ignores the cache. */
   force?: boolean
-  /** How old a known fix may be, in ms; false takes none. */
+  /** Maximum age of a cached fix, in ms; false ignores the cache. */
   cache?: number | false
 }
 
@@ -22,8 +22,8 @@ const FIX_TIMEOUT_MS = 20_000
 let pendingFix: Promise<LocationFix> | undefined
 
 /**
- * Where the device is, as Chinese maps count. Rejects without the user's consent, too late, or with what the platform
- * says.
+ * The device's position in GCJ-02, the coordinates of Chinese maps. Rejects without the user's consent, after
+ * `timeout`, or with the platform's error.
  */
 export async function getLocation(
   { force = false, cache = LOCATION_CACHE_TTL.coord }: LocationOptions = {},
@@ -58,14 +58,14 @@ async function takeFix(timeout: number): Promise<LocationFix> {
     forgetProbe()
     throw error
   }
-  // Nobody may learn or store where a user was who has left meanwhile.
+  // A late position must not be used or stored after its user has logged out.
   if (!fix || hasLoggedOut()) throw new Error('getLocation:timeout')
 
   keepFix(fix)
   return fix
 }
 
-/** A rough position, which may also be a coarse one, after asking for the permission. */
+/** A position for finding the user's city, after asking for permission. Inaccurate fixes are cached, too. */
 export async function getGpsCoordinates(): Promise<{ latitude: number; longitude: number }> {
   requireConsent()
   const known = cachedFix()

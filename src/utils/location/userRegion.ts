@@ -10,13 +10,13 @@ import { getGpsCoordinates } from './position'
 
 export type ProvinceCityResult = IpPlace
 
-/** Beijing, when nothing better is known. */
+/** Beijing, if the position is unknown. */
 export const DEFAULT_LATITUDE = 39.9042
 export const DEFAULT_LONGITUDE = 116.4074
 
 const CITY_TIMEOUT_MS = 4000
 
-/** The city the user is in, else the province, for a tag beside what he writes; empty when it takes too long. */
+/** The user's city or province, to show with posts and comments; empty after a timeout. */
 export function getCurrentCityName(timeout = CITY_TIMEOUT_MS): Promise<string> {
   return withTimeout(findCity(), timeout, '')
 }
@@ -34,7 +34,7 @@ async function findCity(): Promise<string> {
   }
 }
 
-/** Where the user is, else where his profile says, else Beijing: always filled. */
+/** The user's current region, or else the one in their profile, or else Beijing. */
 export async function getProvinceCity(): Promise<ProvinceCityResult> {
   const profile = getProfileRegion()
   try {
@@ -65,13 +65,12 @@ function fallbackRegion(profile: Place): ProvinceCityResult {
   return result
 }
 
-/** The region in the signed-in user's profile. */
 export function getProfileRegion(): Place {
   const { province, city } = Object(getUserInfo()) as Partial<Place>
   return { province: normalizeProvinceName(province), city: normalizeCityName(city) }
 }
 
-/** Tells the server where the user is; whether that succeeds is nobody's concern. */
+/** Sends the user's position to the server. Failures are ignored. */
 export async function reportUserLocation(latitude: number, longitude: number): Promise<void> {
   if (!latitude || !longitude) return
 

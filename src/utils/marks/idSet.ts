@@ -4,7 +4,7 @@ import { logger } from '@/utils/logger'
 import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
 
 export interface IdSet {
-  /** The ids of this run of the app, oldest first. */
+  /** Oldest first. */
   all(): Set<string>
   add(id: string): void
   delete(id: string): void
@@ -12,8 +12,8 @@ export interface IdSet {
 }
 
 /**
- * Post ids that belong to the signed-in user, read from storage on first use. Storage keeps the newest
- * `limit` of them; when it fails, this run of the app still knows them all.
+ * A persistent set of post ids for the signed-in user, loaded on first use. Storage keeps the newest `limit`
+ * ids; memory keeps all, even if storing fails.
  */
 export function createIdSet(key: string, limit: number, tag: string): IdSet {
   let ids: Set<string> | null = null
@@ -46,7 +46,7 @@ export function createIdSet(key: string, limit: number, tag: string): IdSet {
     all,
 
     add(id) {
-      if (hasOwnerLoggedOut()) return // a late reply
+      if (hasOwnerLoggedOut()) return // a late reply after the logout
       all().add(id)
       save()
     },

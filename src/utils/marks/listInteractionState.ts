@@ -3,7 +3,7 @@ import { createIdSet } from './idSet'
 
 export type InteractionKind = 'like' | 'collect'
 
-/** Payload of "lord:interaction". */
+/** Payload of the event "lord:interaction". A "lord" is any content, such as a post. */
 export interface LordInteraction {
   lordId: string
   kind: InteractionKind
@@ -32,7 +32,7 @@ function getLordIdSet(kind: InteractionKind): Set<string> {
   return idsOf(kind).all()
 }
 
-/** Notes what the user, or the server, says about one post. */
+/** Stores whether the user likes or has collected a post. */
 function setLordIdState(
   lordId: string | number | null | undefined,
   kind: InteractionKind,
@@ -46,7 +46,7 @@ function setLordIdState(
   else ids.delete(id)
 }
 
-/** Notes a like or collect and tells every list on the stack. */
+/** Stores a like or collect, and updates all open lists. */
 function broadcastInteraction({ lordId, lordid, kind, active, count }: InteractionChange): void {
   const id = String(lordId ?? lordid ?? '')
   if (!id) return
@@ -61,5 +61,5 @@ function clear(): void {
   collected.clear()
 }
 
-/** The posts that the user liked and collected, known to every list without asking the server. */
+/** The posts that the user has liked or collected, shared by all lists. */
 export const listInteractionState = { getLordIdSet, setLordIdState, broadcastInteraction, clear }

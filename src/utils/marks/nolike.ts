@@ -4,7 +4,7 @@ import { logger } from '@/utils/logger'
 
 const ids = createIdSet('nolike_lord_ids', 500, '[nolike]')
 
-/** Remembers a post as "not interesting"; every list on the stack drops it. */
+/** Marks a post as "not interested", and removes it from all open lists. */
 export function markNolike(lordId: string | number | null | undefined): void {
   const id = String(lordId ?? '')
   if (!id) return
@@ -14,12 +14,12 @@ export function markNolike(lordId: string | number | null | undefined): void {
   logger.log('[nolike] 已记录并广播「不喜欢」，lordId=', id)
 }
 
-/** Takes a post that turned out to be deleted off the lists on the stack. */
+/** Removes a deleted post from all open lists. */
 export function dropFromLists(lordId: string): void {
   events.emit('lord:gone', { lordId })
 }
 
-/** The posts that no list shows. */
+/** Posts marked as "not interested", which lists leave out. */
 export function getNolikeIds(): Set<string> {
   return ids.all()
 }
@@ -28,7 +28,7 @@ export function clearNolikeIds(): void {
   ids.clear()
 }
 
-/** A list item's post id; empty when it has none. The lists name it in four ways. */
+/** The post id of a list item, which has one of four names; empty if there is none. */
 export function lordIdOf(item: unknown): string {
   if (typeof item !== 'object' || item === null) return ''
 

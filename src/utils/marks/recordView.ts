@@ -6,7 +6,7 @@ const MAX_REMEMBERED = 200
 
 const recordedAt = new Map<string, number>()
 
-/** Notes on the server that the signed-in user has opened a piece of content. Never fails, never waits. */
+/** Records on the server that the user has viewed an item. Throttled per item; failures are ignored. */
 export function recordView(
   lordId: number | string | null | undefined,
   typeid: number | string | null | undefined,
@@ -22,5 +22,5 @@ export function recordView(
 
   if (recordedAt.size > MAX_REMEMBERED) recordedAt.clear()
   recordedAt.set(key, Date.now())
-  http.post('/open/interaction/view/add', view, { silent: true, background: true }).catch(() => {}) // a view more or less
+  http.post('/open/interaction/view/add', view, { silent: true, background: true }).catch(() => {})
 }

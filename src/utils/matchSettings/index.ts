@@ -14,13 +14,12 @@ export * from '#shared/matchSettings'
 const KEY = 'card_yu_set'
 const PATH = '/open/mine/match/setting'
 
-/** Of the signed-in user. */
 const newState = () => ({
-  /** What the server has confirmed last; null while only the device may know. */
+  /** Last settings from the server; null if they are only known from storage. */
   confirmed: null as MatchSettings | null,
-  /** The same with what is still on its way. */
+  /** Settings with all unsaved changes; null if there are none. */
   optimistic: null as MatchSettings | null,
-  /** What has been changed since the last write began. */
+  /** Changes since the current save began. */
   unsent: null as MatchSettingsChange | null,
   saving: null as Promise<void> | null,
   changeCount: 0,
@@ -30,7 +29,7 @@ let state = newState()
 
 events.on('bz:logout', () => (state = newState()))
 
-/** As the user has them, as far as this device knows; null until they have been loaded once. */
+/** The settings with unsaved changes; null until they have been loaded on this device. */
 export const cachedMatchSettings = (): MatchSettings | null => state.optimistic ?? confirmedSettings()
 
 function confirmedSettings(): MatchSettings | null {
@@ -38,7 +37,7 @@ function confirmedSettings(): MatchSettings | null {
   return state.confirmed ?? (stored ? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, stored) : null)
 }
 
-/** Asks the server. An answer that is older than a change is dropped. */
+/** Loads the settings. A reply that is older than a change is dropped. */
 export async function loadMatchSettings(): Promise<MatchSettings | null> {
   const session = state
   const { changeCount } = session
@@ -49,8 +48,8 @@ export async function loadMatchSettings(): Promise<MatchSettings | null> {
 }
 
 /**
- * Saves a change. Only one write runs at a time; what is changed meanwhile goes with the next one. Rejects when any
- * of it has not been confirmed: then none of that holds.
+ * Saves a change with an optimistic update. Changes during a save are combined into the next one. If a save
+ * fails, all unsaved changes are rolled back and the promise rejects.
  */
 export function changeMatchSettings(change: MatchSettingsChange): Promise<void> {
   const session = state

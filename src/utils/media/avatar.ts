@@ -1,11 +1,11 @@
 import { DEFAULT_AVATAR, resolveMediaUrl } from './mediaUrl'
 
-/** The first of two stored pictures that is given at all; the default one when that holds nothing usable. */
+/** URL of the first picture that is set, or of the default avatar. */
 export function resolveAvatar(first: unknown, second?: unknown): string {
   return resolveMediaUrl(cleaned(first || second), DEFAULT_AVATAR)
 }
 
-/** Some records hold the path inside quotes or braces. */
+/** Some records have quotes or braces around the path. */
 function cleaned(path: unknown): string {
   return String(path ?? '')
     .replace(/["'{}]/g, '')

@@ -4,8 +4,8 @@ import { DEFAULT_AVATAR } from './mediaUrl'
 const DEFAULT_FIT_HEIGHT = 112
 const DEFAULT_AVATAR_WIDTH = 22
 
-// The source of a picture in a list, by the size at which it shows in points. Take it once for each card: it
-// changes from the address to the kept copy, and a picture that is on the screen would load again.
+// URLs of pictures in lists, by their shown size in points. Call these once per card: when the cached copy
+// becomes available, the result changes, and a visible picture would load again.
 
 export const cachedImg = (url: string, width?: number): string => url && imgCache.cachedCover(url, width)
 

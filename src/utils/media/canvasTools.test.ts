@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { wrapText } from './canvasTools'
 
-/** Every character is as wide as the font is high. */
+/** A context whose characters are all 10 px wide. */
 const context = {
   font: '',
   measureText: (text: string) => ({ width: [...new Intl.Segmenter().segment(text)].length * 10 }),

@@ -4,7 +4,7 @@ import { withTimeout } from '@/utils/withTimeout'
 
 type Context = CanvasRenderingContext2D
 
-/** A rectangle on a canvas, in its pixels. */
+/** In canvas pixels. */
 export interface Area {
   x: number
   y: number
@@ -16,17 +16,17 @@ export interface TextStyle {
   size: number
   weight?: number
   color: string
-  /** Where the text lies from its x; in the middle of it unless given. */
+  /** Relative to x; "center" by default. */
   align?: 'left' | 'center'
 }
 
 const FONT =
   "-apple-system, BlinkMacSystemFont, 'PingFang SC', 'Helvetica Neue', Helvetica, 'Microsoft YaHei', sans-serif"
 
-/** Who saves a poster waits behind an overlay. */
+/** Per picture. Short, because the user is waiting for the poster. */
 const LOAD_TIMEOUT_MS = 3000
 
-/** The first of these pictures that can be had, each within 3 seconds; null without one. */
+/** Loads the first picture that is available; null if there is none. */
 export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promise<CanvasImageSource | null> {
   for (const src of sources.filter(Boolean)) {
     const picture = await withTimeout(tool.image(src), LOAD_TIMEOUT_MS, null).catch(() => null)
@@ -35,7 +35,7 @@ export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promi
   return null
 }
 
-/** Gives the canvas this size and an even ground. */
+/** Resizes the canvas, and fills it with the background colour. */
 export function beginPicture(
   { ctx }: CanvasTool,
   width: number,
@@ -48,25 +48,25 @@ export function beginPicture(
   return ctx
 }
 
-/** Colours from the left edge of an area to its right. */
+/** A horizontal gradient across an area. */
 export function acrossGradient(ctx: Context, { x, width }: Area, colours: string[]): CanvasGradient {
   const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
   colours.forEach((colour, i) => gradient.addColorStop(i / (colours.length - 1), colour))
   return gradient
 }
 
-/** Begins a path around `area`, to be filled, stroked or clipped. */
+/** Starts a path around `area`, to be filled, stroked or clipped. */
 export function roundRect(ctx: Context, { x, y, width, height }: Area, radius: number): void {
   ctx.beginPath()
   ctx.roundRect(x, y, width, height, Math.min(radius, width / 2, height / 2))
 }
 
-/** The area without a rim on all sides: what a line of twice that width leaves free when it runs around. */
+/** Shrinks an area on all sides, such as by half the width of a border that must stay inside. */
 export function inset({ x, y, width, height }: Area, px: number): Area {
   return { x: x + px, y: y + px, width: width - 2 * px, height: height - 2 * px }
 }
 
-/** Covers `area` with the middle of a picture, whatever the picture's proportions. */
+/** Fills `area` with the middle of a picture, like `object-fit: cover` in CSS. */
 export function drawCover(ctx: Context, picture: CanvasImageSource | null, area: Area, radius = 0): void {
   if (!picture) return
 
@@ -92,7 +92,7 @@ function sizeOf(picture: CanvasImageSource): { width: number; height: number } {
   return naturalWidth ? { width: naturalWidth, height: naturalHeight } : (picture as HTMLCanvasElement)
 }
 
-/** Writes one line whose middle is at `centreY`. */
+/** Draws one line of text, vertically centred at `centreY`. */
 export function drawText(ctx: Context, text: string, x: number, centreY: number, style: TextStyle): void {
   setFont(ctx, style)
   ctx.fillStyle = style.color
@@ -106,10 +106,7 @@ function setFont(ctx: Context, { size, weight = 400 }: TextStyle): void {
   ctx.font = `${weight} ${size}px ${FONT}`
 }
 
-/**
- * The lines that a text takes within `width`. With more of them than `maxLines`, the last one ends in "…". No emoji
- * is taken apart.
- */
+/** Wraps a text to `width`. Beyond `maxLines`, the last line ends with "…". Emojis aren't split. */
 export function wrapText(
   ctx: Context,
   text: string,

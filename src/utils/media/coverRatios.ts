@@ -1,6 +1,6 @@
 const ratios = new Map<string, number>()
 
-/** The shapes (width divided by height) of the covers seen in this run: a card that is drawn again has its height at once. */
+/** Aspect ratios (width / height) of known covers: cards that are rendered again don't shift the layout. */
 export const coverRatios = {
   of: (src: string): number | undefined => ratios.get(src),
   note: (src: string, ratio: number): void => void ratios.set(src, ratio),

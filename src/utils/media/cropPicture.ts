@@ -4,19 +4,19 @@ import * as navigation from '@/platform/navigation'
 import { withTimeout } from '@/utils/withTimeout'
 import { resolveMediaUrl } from './mediaUrl'
 
-/** After the first the user reads that it takes time, after the second that it has failed. */
+/** Delay before the loading indicator appears, and timeout of the download. */
 const [LOADING_DELAY_MS, LOAD_TIMEOUT_MS] = [300, 15_000]
 
-/** What the page that cuts hands back. */
+/** Payload of the crop page's event "imageCropped". */
 export interface ImageCroppedPayload {
   item: { editedPath?: string }
 }
 
-/** Lets the user cut a picture, if it can be seen. Nothing is told when it stays as it is. */
+/** Opens the crop page for a picture. `onCropped` is only called if the user crops it. */
 export async function cropPicture(picture: string, onCropped: (path: string) => void): Promise<void> {
   const from = navigation.pages().at(-1)
   const path = await load(picture)
-  if (from !== navigation.pages().at(-1)) return // who has gone elsewhere meanwhile stays there
+  if (from !== navigation.pages().at(-1)) return // the user has opened another page
   if (!path) return dialogs.toast('图片下载失败，请检查网络')
 
   const url = navigation.pageUrl('/pages/post/post_lord3', { images: pictureQuery([path]) })
@@ -30,7 +30,7 @@ export async function cropPicture(picture: string, onCropped: (path: string) => 
   }
 }
 
-/** Where it lies on the device; "" when it doesn't come. */
+/** Path of a local copy; empty if it can't be downloaded. */
 async function load(picture: string): Promise<string> {
   const loading = imageInfo(resolveMediaUrl(picture)).then(
     ({ path }) => path,
@@ -47,7 +47,7 @@ async function load(picture: string): Promise<string> {
   }
 }
 
-/** The pictures that a page is opened with: records of the album, or of a page like it. */
+/** Picture paths from a page's query, which contains records of the album or of `pictureQuery`. */
 export function picturesIn(query: string | undefined): string[] {
   try {
     const items = JSON.parse(query ?? '[]') as { path?: string; thumb?: string; src?: string }[]
@@ -57,5 +57,4 @@ export function picturesIn(query: string | undefined): string[] {
   }
 }
 
-/** The same the other way round. */
 export const pictureQuery = (pictures: string[]): string => JSON.stringify(pictures.map((path) => ({ path })))

@@ -5,14 +5,14 @@ import { textHash } from '@/platform/textHash'
 import { logger } from '../logger'
 import { fittedImageUrl, resizedImageUrl } from './mediaUrl'
 
-/** A cached picture: file name, when it was saved in ms, bytes. */
+/** File name, time of the download (epoch ms) and size in bytes. */
 interface CachedImage {
   f: string
   t: number
   s: number
 }
 
-/** By address. */
+/** By URL. */
 type ImageCacheIndex = Record<string, CachedImage>
 
 const CARD_WIDTH = 176
@@ -27,19 +27,19 @@ const SAVE_DELAY_MS = 3000
 
 const LOCAL_PATH = /^(\/static\/|data:|blob:|_doc\/)/
 
-/** By address, in the rendition that is shown. */
+/** By URL, which includes the shown size. */
 const index = new Map<string, CachedImage>()
 const queue: string[] = []
 /** Queued or downloading. */
 const pending = new Set<string>()
 const failed = new Set<string>()
-/** Shown from the device in this run: open lists go on pointing at these files. */
+/** Shown from the cache since the app started. Open lists still use these files, so they aren't evicted. */
 const shown = new Set<string>()
 let running = 0
 let isLoaded = false
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Reads once what earlier runs of the app have cached. */
+/** Loads the saved index, once. */
 function initImageCache(): void {
   if (isLoaded) return
 
@@ -58,21 +58,21 @@ function savedIndex(): ImageCacheIndex {
   }
 }
 
-/** The cached copy of a picture, if there is one; any other text as it is. */
+/** The path of the cached copy, or else `url` itself. */
 function keptCopy(url: string): string {
   const cached = files.hasFolder() && index.get(url)
   if (!cached) return url
 
   const path = FOLDER + cached.f
   if (!files.exists(path)) {
-    index.delete(url) // the browser has cleared it away
+    index.delete(url) // evicted by the browser
     return url
   }
   shown.add(url)
   return path
 }
 
-/** The cached copy of a picture; the first time its own address, while a copy is loaded for the next. */
+/** The path of the cached copy. If there is none, returns `url` and downloads a copy for the next time. */
 function imageCacheSrc(url: string): string {
   if (!url || typeof url !== 'string' || LOCAL_PATH.test(url) || !files.hasFolder()) return url
 
@@ -80,17 +80,17 @@ function imageCacheSrc(url: string): string {
   if (cached === url && !pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
-    void whenIdle().then(startDownloads) // by then the browser has the picture itself, and loads it no second time
+    void whenIdle().then(startDownloads) // by then, the browser has cached the picture, and doesn't load it twice
   }
   return cached
 }
 
-/** A cover or avatar for its shown width in points. */
+/** A cover or avatar, resized to its shown width in points. */
 function cachedCover(url: string, width?: number): string {
   return imageCacheSrc(resizedImageUrl(url, width || CARD_WIDTH))
 }
 
-/** A picture for its shown height in points; at its own size without one. */
+/** A picture, resized to its shown height in points; 0 keeps its size. */
 function cachedCoverFit(url: string, height = 0): string {
   return imageCacheSrc(fittedImageUrl(url, height))
 }
@@ -100,7 +100,7 @@ function startDownloads(): void {
   while (running < MAX_CONCURRENT && queue.length) void download(queue.shift()!)
 }
 
-/** A cache full of pictures that lists still show would have to throw away each new one as soon as it came. */
+/** False if lists still show all pictures of a full cache: a new one would be evicted at once. */
 function hasRoom(): boolean {
   const { count, bytes } = getImageCacheStats()
   return (count < MAX_FILES && bytes < MAX_BYTES) || [...index.keys()].some((url) => !shown.has(url))
@@ -149,10 +149,10 @@ function removeExcess(): void {
 }
 
 function removeFiles(images: CachedImage[]): void {
-  for (const { f } of images) files.remove(FOLDER + f).catch(() => {}) // nobody asks for it any more
+  for (const { f } of images) files.remove(FOLDER + f).catch(() => {}) // the index no longer contains it
 }
 
-/** One write for a screen full of pictures. */
+/** Combines the changes of several downloads into one write. */
 function saveSoon(): void {
   saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
 }
@@ -185,7 +185,7 @@ function clearImageCache(): void {
   logger.log('[imgCache] 已清空', count, '张')
 }
 
-/** Keeps the small pictures of lists as files, so that they show at once the next time, also without a network. */
+/** File cache for the pictures of lists, which then appear at once, also offline. */
 export const imgCache = {
   CARD_WIDTH,
   initImageCache,

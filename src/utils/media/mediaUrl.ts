@@ -14,7 +14,7 @@ const USABLE_AS_IS =
 
 const PIXELS_PER_POINT = 3
 
-/** What an image can show for a stored path, key or address: never empty, a default picture at worst. */
+/** Converts a stored path, key or URL to an image URL. Empty ones become `fallback` or the default avatar. */
 export function resolveMediaUrl(path: unknown, fallback = ''): string {
   if (typeof path !== 'string' || isEmpty(path.trim())) return fallback || DEFAULT_AVATAR
   if (USABLE_AS_IS.test(path)) return path
@@ -28,34 +28,34 @@ function isEmpty(path: string): boolean {
   return NO_VALUE.test(path) || SERVER_DEFAULT_AVATAR.test(path)
 }
 
-/** The first of a list of paths, or of a text that joins them by ";". */
+/** URL of the first picture in a list of paths, or in a text that separates them by ";". */
 export function firstImageUrl(paths: unknown, fallback = ''): string {
   const list: unknown[] = Array.isArray(paths) ? paths : String(paths ?? '').split(';')
   const first = list.map((path) => String(path ?? '').trim()).find(Boolean)
   return first ? resolveMediaUrl(first, fallback) : fallback
 }
 
-/** A rendition for the shown `width` in points, where the static host can make one. */
+/** URL of a copy for the shown `width` in points, if the media server can resize the picture. */
 export function resizedImageUrl(path: unknown, width: number, fallback = ''): string {
   return rendition(resolveMediaUrl(path, fallback), 'w', width)
 }
 
-/** The same for a shown `height`. */
+/** Like `resizedImageUrl`, but for the shown `height`. */
 export function fittedImageUrl(path: unknown, height: number): string {
   return rendition(resolveMediaUrl(path), 'h', height)
 }
 
 function rendition(url: string, side: 'w' | 'h', points: number): string {
   const pixels = Math.round(points * PIXELS_PER_POINT)
-  // A query may hold a signature, which a further parameter would break.
+  // The query may contain a signature, which another parameter would invalidate.
   if (!(pixels > 0) || !url.startsWith(domain) || url.includes('?')) return url
   return `${url}?x-oss-process=image/resize,${side}_${pixels}/quality,q_85`
 }
 
-/** Where the cover of an uploaded video lies: beside it. Takes a key or an address. */
+/** The cover of an uploaded video is stored beside it. Takes and returns a key or URL. */
 export const coverOf = (video: string): string => video.replace(/\.\w+$/, '_cover.jpg')
 
-/** The object key that the server stores, of an address that shows it. */
+/** Converts the URL of an uploaded file back to its object key, which the server stores. */
 export function stripStaticHost(url: unknown): string {
   if (typeof url !== 'string') return ''
 

@@ -1,7 +1,7 @@
 import * as device from '@/platform/device'
 import * as dialogs from '@/platform/dialogs'
 
-/** Says which permission is missing, and leads to the settings where the app can open them. */
+/** Explains which permission is missing, and offers to open the settings if the app can do that. */
 export async function showMissingPermission(content: string, title = '提示'): Promise<void> {
   if (!device.canOpenAppSettings()) {
     await dialogs.modal({ title, content, confirmText: '知道了', showCancel: false })

@@ -7,14 +7,14 @@ import { type ApiResponse, http, quietly } from '../request'
 import { coverOf } from './mediaUrl'
 import { getSignedUrl } from './signedUrl'
 
-/** The right to put files of one type into the object store, for a short time. */
+/** A signed upload policy: allows uploads of one file type to the object store, for a short time. */
 export interface OssSignature {
-  /** Where to post them. */
+  /** URL of the upload. */
   host: string
   policy: string
   signature: string
   accessKeyId: string
-  /** The folder that their keys begin with. */
+  /** Folder of the object keys. */
   prefix?: string
   dir?: string
 }
@@ -23,20 +23,19 @@ interface DirectOptions {
   /** "video", "audio", "image" or "file". */
   type?: string
   onProgress?: (percent: number) => void
-  /** Tries after the first. */
   retries?: number
-  /** Fetched for several files at once; null when there is none to be had. */
+  /** For several files together; null if it couldn't be fetched. */
   sig?: OssSignature | null
 }
 
 interface MediaOptions extends DirectOptions {
-  /** The failure is told by the caller. */
+  /** The caller shows failures. */
   silent?: boolean
 }
 
 const UPLOAD_EXTENSIONS: Record<string, string> = { video: '.mp4', audio: '.m4a', image: '.jpg' }
 
-/** What callers say they upload, as a type of file. */
+/** File type of each kind of upload. */
 const UPLOAD_KIND_TYPES: Record<string, string> = {
   image: 'image',
   avatar: 'image',
@@ -48,7 +47,7 @@ const UPLOAD_KIND_TYPES: Record<string, string> = {
   file: 'file',
 }
 
-/** So long may an upload stand still; how long it takes is the line's affair. */
+/** Timeout without progress. A slow upload has no limit. */
 const STALL_TIMEOUT_MS = 180_000
 const RETRY_DELAY_MS = 400
 const NOT_RETRYABLE = /签名已失效|文件过大|上传被拒绝|上传校验未通过|无法读取本地文件/
@@ -63,8 +62,8 @@ class OssError extends Error {
 }
 
 /**
- * Uploads a local file straight into the object store, or through the backend when that fails. The direct
- * way answers like the backend, with the object's key in `src` and `url`.
+ * Uploads a local file directly to the object store, or through the backend if that fails. A direct upload
+ * returns the same reply, with the object key in `src` and `url`.
  */
 export async function uploadMedia(
   path: string,
@@ -83,13 +82,13 @@ export async function uploadMedia(
       '/open/file/upload',
       path,
       'file',
-      { type: kind, direct: '1' }, // on neither way is it a sticker, so it goes with its message
+      { type: kind, direct: '1' }, // not a sticker, as with a direct upload: it is deleted with its message
       { silent, onProgress: direct.onProgress },
     )
   }
 }
 
-/** Resolves with the new object's key; rejects with a text for the user. */
+/** Uploads a local file to the object store, and returns its key. Rejects with a message for the user. */
 export async function ossDirectUpload(path: string, options: DirectOptions = {}): Promise<string> {
   const { type = 'video', onProgress, retries = 1 } = options
   if (!path) throw new Error('文件路径为空')
@@ -111,7 +110,7 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
   }
 }
 
-/** Puts a picture into the object store as the cover of an uploaded video, by which others know what it shows. */
+/** Uploads the cover of an uploaded video. */
 export async function uploadCover(videoKey: string, path: string): Promise<void> {
   await postToObjectStore(await getOssSignature('image'), coverOf(videoKey), path)
 }
@@ -123,12 +122,12 @@ function extensionOf(path: string, type: string): string {
 
 export async function getOssSignature(type = 'video'): Promise<OssSignature> {
   const ask = () => http.post<OssSignature>('/open/file/oss-signature', { type }, { silent: true })
-  const { data, msg } = await quietly(ask) // there is another way
+  const { data, msg } = await quietly(ask) // the backend is the fallback
   if (!data?.policy || !data.signature || !data.host) throw new Error(msg || '获取上传签名失败')
   return data
 }
 
-/** One try. */
+/** A single attempt. */
 export async function postToObjectStore(
   { host, policy, signature, accessKeyId }: OssSignature,
   key: string,
@@ -151,7 +150,7 @@ export async function postToObjectStore(
   throw ossUploadError(data, status)
 }
 
-/** The store's refusal in words for the user. `noRetry`: a further try would end the same way. */
+/** The object store's error as a message for the user. `noRetry`: another attempt would fail, too. */
 export function ossUploadError(body: unknown, status: number): OssError {
   return new OssError(refusalText(String(body ?? ''), status), status === 403 || status === 413)
 }

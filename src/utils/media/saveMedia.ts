@@ -11,13 +11,13 @@ const PERMISSION_TEXTS = {
   video: '需要相册权限才能保存视频，请在设置中开启相册权限',
 }
 
-/** Saves a picture for the user, and tells how that went. */
+/** Downloads a picture, saves it to the album, and shows the result. */
 export async function savePicture(url: string): Promise<void> {
   const path = await fetchFile(url, '保存中...', '下载图片失败')
   if (path) await save(path, 'image', '操作成功，已保存至相册')
 }
 
-/** The same for a film, of which the device may hold a copy already. */
+/** Downloads a video unless `copy` is its local file, saves it to the album, and shows the result. */
 export async function saveVideoFile(url: string, copy = ''): Promise<void> {
   const path = copy || (await fetchFile(url, '下载中...', '下载失败'))
   if (path) await save(path, 'video', '已保存至相册')
@@ -33,7 +33,7 @@ async function fetchFile(url: string, loading: string, failure: string): Promise
   return ''
 }
 
-/** Saves a picture that the app has drawn itself. */
+/** Saves a local picture, such as a poster that the app has drawn. */
 export function saveImageToAlbum(path: string, failure = '保存失败'): Promise<void> {
   return save(path, 'image', '保存成功', failure)
 }
@@ -54,7 +54,7 @@ async function save(
   }
 }
 
-/** What took long to load needs a tap of its own on an iPhone. */
+/** On iPhones, saving requires a recent tap. After a long download, a dialog asks for a new one. */
 async function saveByTap(path: string, kind: 'image' | 'video'): Promise<'album' | 'downloads'> {
   try {
     return await media.saveToAlbum(path, kind)

@@ -3,7 +3,7 @@ import { type ApiResponse, http } from '../request'
 
 const ABSOLUTE = /^(https?:)?\/\//i
 
-/** A short-lived address of a private file; "" when there is none to be had. Never rejects. */
+/** Short-lived URL of a private file; empty if it can't be fetched. Never rejects. */
 export async function getSignedUrl(key: string | null | undefined): Promise<string> {
   const path = key?.trim() ?? ''
   if (!path || ABSOLUTE.test(path)) return path
@@ -18,7 +18,7 @@ export async function getSignedUrl(key: string | null | undefined): Promise<stri
   }
 }
 
-/** Gives the pictures of a list reply addresses that show them, in place. Never rejects. */
+/** Replaces the object keys of a list's pictures by signed URLs, in place. Never rejects. */
 export async function signListImages<T>(reply: ApiResponse<T>): Promise<ApiResponse<T>> {
   const items = rowsOf(reply).filter(
     ({ img }) => typeof img === 'string' && img.trim() && !ABSOLUTE.test(img),

@@ -7,7 +7,7 @@ import { stripStaticHost } from './mediaUrl'
 import { uploadMedia } from './ossUpload'
 
 interface Preparation {
-  /** The width of the result in px. */
+  /** Maximum width of the result, in px. */
   maxSide?: number
   quality?: number
 }
@@ -18,8 +18,8 @@ const CHINESE = /[\u4e00-\u9fa5]/
 const MAX_MESSAGE_LENGTH = 30
 
 /**
- * The path to upload for a picked photo: upright, small and on white. Small files that the app has made itself stay as
- * they are. Rejects with a text for the user.
+ * Prepares a picked photo for upload: upright, resized, on a white background. Keeps small files that the app
+ * has created. Rejects with a message for the user.
  */
 export async function prepareUploadImage(
   path: string,
@@ -42,14 +42,14 @@ async function isSmall(path: string): Promise<boolean> {
   return (info?.size ?? 0) <= clientConfig.upload.compressAbove
 }
 
-/** What a failed upload says: its own words when they are for the user. */
+/** The error's message if it is meant for users, or else `fallback`. */
 export function uploadErrorText(error: unknown, fallback: string): string {
   const { message, errMsg } = (error ?? {}) as { message?: string; errMsg?: string }
   const text = message || errMsg || ''
   return CHINESE.test(text) ? text.slice(0, MAX_MESSAGE_LENGTH) : fallback
 }
 
-/** Uploads a picked photo and resolves with the key that records keep; undefined when it failed and the user knows. */
+/** Uploads a picked photo, and returns its object key. Shows a toast and returns undefined if that fails. */
 export async function uploadPicked(
   path: string,
   type: 'avatar' | 'cover' | 'activity_cover',

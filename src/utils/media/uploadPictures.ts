@@ -6,15 +6,15 @@ import { isLoginMissing } from '@/utils/request/showFailure'
 import { stripStaticHost } from './mediaUrl'
 
 export interface UploadPace {
-  /** Pictures on their way at the same time. */
+  /** Maximum number of concurrent uploads. */
   atOnce: number
-  /** For each picture. */
+  /** Maximum number of attempts per picture. */
   tries: number
 }
 
 const WEB_ADDRESS = /^https?:\/\//i
 
-/** Lets the user take or pick a photo. Undefined when they think better of it, or are told that it can't be read. */
+/** Lets the user take or pick a photo. Undefined if they cancel, or after a toast if it can't be read. */
 export async function choosePicture(): Promise<string | undefined> {
   try {
     const [picture] = await chooseImages({ count: 1, compressed: true })
@@ -26,21 +26,21 @@ export async function choosePicture(): Promise<string | undefined> {
   }
 }
 
-/** What has been sent or is on its way: a form that is sent again, after a failure or as a draft, sends only the rest. */
+/** Finished and running uploads, by local path: a form that is sent again only uploads the rest. */
 const uploads = new Map<string, Promise<string>>()
 
-/** The server misses some of them, as after a post was deleted: the next form sends all that it has. */
+/** After the server has deleted some uploads, as with a deleted post: the next form uploads all again. */
 export const forgetUploads = (): void => uploads.clear()
 
 const NOT_FOUND = 404
 
-/** Takes the refusal of what was sent with them, and passes it on: if it says that one is gone, the next try sends all. */
+/** Error handler for forms: if the server misses an uploaded picture, the next attempt uploads all again. */
 export function forgetGone(error: unknown): never {
   if ((error as { code?: number }).code === NOT_FOUND) forgetUploads()
   throw error
 }
 
-/** Uploads a picture, made smaller first, and resolves with the key that records keep of it. */
+/** Uploads a resized copy of a picture, once, and returns its object key. */
 export function uploadPicture(path: string, tries = 1): Promise<string> {
   const known = uploads.get(path)
   if (known) return known
@@ -66,8 +66,8 @@ async function upload(path: string, tries: number): Promise<string> {
 }
 
 /**
- * Uploads the pictures of a form; those that are on the web already stay there. Resolves with the object keys in the
- * same order, rejects with the text that names the first picture that failed, or says that a login is missing.
+ * Uploads a form's pictures, except those that have a web URL, and returns the object keys in the same order.
+ * Rejects with a message that names the first failed picture, or with the error of a missing login.
  */
 export async function uploadPictures(
   paths: string[],
@@ -81,7 +81,7 @@ export async function uploadPictures(
       try {
         keys[index] = await keyOf(paths[index], tries)
       } catch (error) {
-        next = paths.length // the form will not be sent: no need for the others
+        next = paths.length // the form won't be sent, so the rest isn't needed
         logger.error('[picture] 图片上传失败', index + 1, error)
         throw isLoginMissing(error) ? error : new Error(`第${index + 1}张图片上传失败`)
       }
