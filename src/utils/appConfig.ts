@@ -1,7 +1,7 @@
 import { logger } from './logger'
 import { http } from './request'
 
-/** What the site says about itself; empty texts where it says nothing. */
+/** Details of the website's operator, as required in China; empty texts if not configured. */
 export interface AppConfigReply {
   icpNumber: string
   psbNumber: string
@@ -11,7 +11,7 @@ export interface AppConfigReply {
 
 let pending: Promise<AppConfigReply> | null = null
 
-/** Asks the server each time; callers that ask at the same moment share the answer. Never rejects. */
+/** Loads the current details from the server. Concurrent calls share one request. Never rejects. */
 export function fetchAppConfig(): Promise<AppConfigReply> {
   pending ??= load().finally(() => (pending = null))
   return pending

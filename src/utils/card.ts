@@ -8,22 +8,21 @@ import { failureText } from './request/showFailure'
 export interface CardSendResult {
   /** The request has reached the other user, now or earlier. */
   ok: boolean
-  /** It had been sent before. */
+  /** The request had already been sent. */
   duplicate: boolean
-  /** Of a new one. */
+  /** Reply to a new request. */
   data: { sessionId?: number } | null
-  /** Why it failed. */
   msg: string
 }
 
 const ALREADY_SENT = 409
 const FAILED = '名片发送失败，请稍后重试'
-/** What `http` says of replies that no user can read. */
+/** Error messages of `http` that users wouldn't understand. */
 const TECHNICAL_MESSAGE = /错误页面|error|https?:\/\//i
 
 const failed = (msg: string): CardSendResult => ({ ok: false, duplicate: false, data: null, msg })
 
-/** Asks a user to exchange business cards, and tells of every failure. The word of success is the caller's. */
+/** Sends a request to exchange business cards. Shows failures as a toast; the caller confirms a success. */
 export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult> {
   if (!targetUserId) {
     dialogs.toast('用户信息加载中')

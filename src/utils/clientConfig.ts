@@ -5,27 +5,27 @@ const settings = import.meta.env
 const apiHost: string = settings.VITE_API_URL ?? runtime.origin
 const siteUrl: string = settings.VITE_SITE_URL ?? runtime.origin
 
-/** What is fixed when the app is built. A host that is not set is the one that serves the app. */
+/** Build-time configuration. Hosts that aren't set default to the one that serves the app. */
 export const clientConfig = {
   env: settings.PROD ? 'prod' : 'dev',
   debug: settings.VITE_DEBUG === 'true',
   appVersion: version,
   appVersionCode: versionCode,
 
-  /** Origin of the API, without a slash at its end. */
+  /** Origin of the API, without a trailing slash. */
   baseUrl: apiHost,
   static: {
-    /** Where stored media are served, with a slash at its end. */
+    /** Base URL of uploaded media, with a trailing slash. */
     domain: (settings.VITE_STATIC_URL ?? `${apiHost}/files/`) as string,
-    /** An address that served them earlier; records may still hold it. */
+    /** Former base URL, which old records may contain. */
     formerDomain: (settings.VITE_FORMER_STATIC_URL ?? '') as string,
   },
   site: {
     url: siteUrl,
-    /** Pages below this domain are our own and open in the app without a question. */
+    /** Web pages on this domain and its subdomains open without a confirmation. */
     domain: (settings.VITE_SITE_DOMAIN ?? new URL(siteUrl).hostname) as string,
   },
-  /** The iOS app's store page; empty when there is none. */
+  /** App Store page of the iOS app; empty if there is none. */
   appStore: { url: (settings.VITE_APP_STORE_URL ?? '') as string },
 
   pagination: { pageSize: 20 },
@@ -33,7 +33,7 @@ export const clientConfig = {
     compressAbove: 10 * 1024 * 1024,
     maxVideoSize: 200 * 1024 * 1024,
   },
-  /** Names of storage keys that several modules share. */
+  /** Storage keys that several modules share. */
   storage: {
     accessToken: 'access_token',
     refreshToken: 'refresh_token',

@@ -1,7 +1,7 @@
 import * as device from '@/platform/device'
 import { logger } from './logger'
 
-/** Puts a text on the clipboard, and resolves with whether it is there. Says nothing to the user. */
+/** Copies a text to the clipboard. Returns whether that worked; the caller informs the user. */
 export async function copyText(text: unknown): Promise<boolean> {
   const copied = String(text ?? '').trim()
   if (!copied) return false

@@ -15,7 +15,7 @@ const numbers = (count: number) => Array.from({ length: count }, (_, index) => `
 
 beforeEach(() => {
   localStorage.clear()
-  events.emit('bz:logout') // memory goes too
+  events.emit('bz:logout') // clears the copies in memory
 })
 
 test.each([

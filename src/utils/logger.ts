@@ -5,7 +5,7 @@ type Log = (...values: unknown[]) => void
 
 const silent: Log = () => {}
 
-/** `log` and `info` print in debug builds alone. Secrets are hidden in whatever is printed. */
+/** Logger. `log` and `info` only print in debug builds; secrets are always redacted. */
 export const logger: Record<'log' | 'info' | 'warn' | 'error', Log> = {
   log: clientConfig.debug ? (...values) => print('log', ...values) : silent,
   info: clientConfig.debug ? (...values) => print('info', ...values) : silent,

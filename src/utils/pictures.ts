@@ -1,6 +1,6 @@
-/** Pictures that several screens share, by their paths under the site. One screen's own pictures stand in that screen. */
+/** Paths of pictures that several screens use. Those of a single screen are defined there. */
 
-// Bars
+// Top bars
 export const NAV_BACK_ICON = '/static/img/fanhui.png'
 export const BACK_ICON = '/static/img/icofanhui.png'
 /** White, for dark and coloured headers. */
@@ -9,7 +9,7 @@ export const STICKY_BACK_ICON = '/static/img/ico_sticky_back.svg'
 export const STICKY_SHARE_ICON = '/static/img/ico_sticky_share.svg'
 export const SHARE_ICON_2 = '/static/img/icofenxiang2.png'
 export const BANNER_BACK_ICON = '/static/img/ico_banner_back.svg'
-/** The ground of the share button over a picture; `BANNER_SHARE_ICON_2` lies on it. */
+/** Background of the share button on banners, below `BANNER_SHARE_ICON_2`. */
 export const BANNER_SHARE_ICON_1 = '/static/img/ico_banner_share1.svg'
 export const BANNER_SHARE_ICON_2 = '/static/img/ico_banner_share2.svg'
 export const ICON_HOMEPAGE_BACK = '/static/img/user01.png'
@@ -18,7 +18,7 @@ export const cardRainBackIcon = '/static/img/rain/ico_back.svg'
 export const ICON_INDEX_SEARCH = '/static/img/indexsearch.png'
 export const ICON_SEARCH_NEW = '/static/img/new_icosearch.png'
 
-// Marks under the current tab and beside titles
+// Tab indicators and title decorations
 export const ICON_CUR = '/static/img/ico_cur.png'
 export const TAB_INDICATOR_IMAGE = '/static/img/loginpie.png'
 export const ACTIVE_PIE_IMAGE = '/static/img/activepie.png'
@@ -41,7 +41,7 @@ export const POPUP_CLOSE_ICON = '/static/img/ico_popup_close.svg'
 export const ACTIVE_CLOSE_ICON = '/static/img/activeclose.png'
 export const ICON_MESSAGE_CLOSE = '/static/img/messageclose.png'
 
-// Choices
+// Selection
 export const USER_CHECK_ICON = '/static/img/usercheckyes.png'
 export const RADIO_CHECKED_IMAGE = '/static/img/jubaoico.png'
 export const TICK_ICON = '/static/img/new_icodui.png'
@@ -70,13 +70,13 @@ export const ACTIVE_HOT_ICON = '/static/img/activehot.png'
 export const ICON_ACTIVITY_PREF_1 = '/static/img/activeset1.png'
 export const ICON_ACTIVITY_PREF_2 = '/static/img/activeset2.png'
 export const ICON_ACTIVITY_PREF_3 = '/static/img/activeset3.png'
-/** A card emblem behind everybody's name on the card pages; it says nothing about being verified. */
+/** Emblem beside all names on the card pages. It doesn't mean that the user is verified. */
 export const MATCH_VERIFY_ICON = '/static/img/pipeichenggong04.png'
 
-// Grounds and empty lists
+// Backgrounds and placeholders
 export const LOGIN_BG_IMAGE = '/static/img/bglogin.png'
 export const ACTIVE_BG_IMAGE = '/static/img/activebgc.png'
 export const CARD_BACKGROUND_IMAGE = '/static/img/mingpianbg.png'
 export const EMPTY_IMAGE = '/static/img/empty.png'
-/** In place of one that is not there, or not yet. */
+/** Placeholder for a picture that is missing or still loading. */
 export const MISSING_PICTURE = '/static/img/icouser2.png'

@@ -1,4 +1,4 @@
-/** A random id in the form of a UUID without its dashes; also on a page without HTTPS, where `randomUUID` is missing. */
+/** A random UUID without dashes. Without HTTPS, browsers have no `crypto.randomUUID`. */
 export function randomId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40

@@ -20,8 +20,8 @@ const now = customRef((track, trigger) => {
 })
 
 /**
- * The server's time for what is said of it on the screen, such as "3分钟前": that is said anew as time passes. One timer
- * serves all rows of all pages, and rests while nobody sees the app.
+ * The server's time as a reactive value: relative times such as "3分钟前" update as time passes. All components
+ * share one timer, which stops while the app is hidden.
  */
 export function reactiveNow(): number {
   if (!isRunning) start()

@@ -5,12 +5,12 @@ const REMOVED_KEY = 'bzj_search_history_removed'
 const MAX_HISTORY = 20
 const MAX_REMOVED = 200
 
-/** The words searched on this device, newest first. */
+/** Search history of this device, newest first. */
 export function getSearchHistory(): string[] {
   return read(HISTORY_KEY)
 }
 
-/** Words the user deleted. They stay hidden though the server still knows them, until searched again. */
+/** Words that the user has deleted. They stay hidden until searched again, even if the server lists them. */
 export function getRemovedSearchWords(): string[] {
   return read(REMOVED_KEY)
 }
@@ -37,7 +37,7 @@ export function deleteSearchHistoryWord(word: string): void {
   removeSearchWord(text)
 }
 
-/** Deletes the history; `shownWords` may hold more than this device knows. */
+/** Clears the history, and hides `shownWords`, which may include words from the server. */
 export function clearSearchHistory(shownWords: string[]): void {
   shownWords.forEach(removeSearchWord)
   write(HISTORY_KEY, [])
@@ -57,7 +57,7 @@ function write(key: string, words: string[]): void {
     if (words.length) storage.set(key, words)
     else storage.remove(key)
   } catch {
-    // a convenience: searching goes on without it
+    // search works without a history
   }
 }
 

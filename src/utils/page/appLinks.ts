@@ -4,10 +4,10 @@ import * as otherApps from '@/platform/otherApps'
 import { openPage } from './open'
 import { checkWebAddress, confirmForeignPage, parseUrl } from './webAddress'
 
-/** Path of a web page → the app's page that shows the same. A "/" at the end counts. */
+/** Path of a web page → the app's page with the same content. A trailing "/" makes a difference. */
 type LinkTable = Record<string, string>
 
-/** The website's pages, as the links of the share sheet name them, and older forms of these. */
+/** Pages of the website, as shared links name them, with older forms. */
 export const WEB_PAGES: LinkTable = {
   '/info/txt/': '/pages/info/info',
   '/info/txt': '/pages/info/wenda',
@@ -25,8 +25,8 @@ const PAGE = /^\/pages\//
 const WEB_ADDRESS = /^https?:\/\//i
 
 /**
- * The app's address for a link that somebody has written: a page's own address, a web link that names one
- * behind its "#", or a web path of the table. Empty for any other text.
+ * The app's URL for a link in a text: a page URL, a web URL with one after "#", or a web path in `table`.
+ * Empty for any other text.
  */
 export function resolveAppUrl(text: string, table: LinkTable = WEB_PAGES): string {
   const link = text.trim()
@@ -41,15 +41,15 @@ export function resolveAppUrl(text: string, table: LinkTable = WEB_PAGES): strin
   return route && route + (route === '/pages/user/user' ? query.replace(/([?&])id=/g, '$1userId=') : query)
 }
 
-/** The page behind a route from outside; undefined when there is none, or when only the app itself may open it. */
+/** Validates a route from outside. Undefined if there is no such page, or only the app itself may open it. */
 export function linkedPage(route: string): navigation.PageUrl | undefined {
   const page = navigation.toPageUrl(route)
   return page && navigation.findRoute(page)?.opensByLink !== false ? page : undefined
 }
 
 /**
- * Follows a link that somebody else has written. It opens a page of the app, unless only the app itself may
- * open that one (a login for another device, an update), or a web page, a foreign one after a question.
+ * Opens a link that another user has written. Ignores pages that only the app itself may open, such as a QR
+ * login, and asks before opening a foreign web page.
  */
 export async function followLink(text: string): Promise<void> {
   const route = resolveAppUrl(text)

@@ -3,7 +3,7 @@ import { isInFront } from '@/utils/page/isInFront'
 
 type Timer = ReturnType<typeof setTimeout>
 
-/** For steps that follow an action a moment later: a page that is covered or closed by then drops them. */
+/** Runs steps some time after an action. If the page is covered or closed by then, they are dropped. */
 export const delayedStepMixin = defineComponent({
   data() {
     return { _stepTimers: markRaw(new Set<Timer>()) }

@@ -1,6 +1,6 @@
 import * as navigation from '@/platform/navigation'
 
-/** Closes the page on top; where nothing lies below it, `url` opens in its place. */
+/** Closes the current page. If there is none below, opens `url` instead. */
 export async function goBackOr(url: navigation.PageUrl = '/pages/index/index'): Promise<void> {
   try {
     await navigation.back()
@@ -9,7 +9,7 @@ export async function goBackOr(url: navigation.PageUrl = '/pages/index/index'): 
   }
 }
 
-/** Closes the pages above the one with this address; where it isn't open below, it opens alone. */
+/** Goes back to the page at `url`. If it isn't open below, it replaces all pages. */
 export async function returnTo(url: navigation.PageUrl): Promise<void> {
   const [route] = url.slice(1).split('?')
   const open = navigation.pages()

@@ -5,12 +5,12 @@ import { privacy } from '@/utils/privacy'
 
 export const HOME_PAGE: navigation.PageUrl = '/pages/index/index'
 
-/** Where the app begins: at its introduction until somebody on this device has finished that. */
+/** The app's first page: the introduction, until it has been completed on this device. */
 export function startPage(): navigation.PageUrl {
   return storage.get(clientConfig.storage.hasShownGuide) ? HOME_PAGE : '/pages/guide/guide1'
 }
 
-/** Ends what comes before the app's first use: goes to the page of the link that began it, else home. */
+/** Opens `first`, but instead of the home page the link that has started the app, if there is one. */
 export async function openFirstPage(first = startPage()): Promise<void> {
   const target = first === HOME_PAGE && navigation.toPageUrl(privacy.consumePendingTarget())
   if (target && (await navigation.relaunch(target).catch(() => false))) return

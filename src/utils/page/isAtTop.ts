@@ -3,10 +3,10 @@ import { scrollAreaOf } from '@/platform/scrollContainer'
 import { pageOf } from '@/platform/view'
 import { isInFront } from './isInFront'
 
-/** Who has scrolled no further has begun to read nothing else. */
+/** Up to this offset, the user hasn't started to read further down. */
 const TOP_TOLERANCE_PX = 40
 
-/** Whether a list that can be pulled may be replaced: its reader is in front of its beginning, and not on a page above. */
+/** Whether a reply may replace the rows of a list: its page is in front, and scrolled to the top. */
 export function isAtTop(owner: Pick<ComponentPublicInstance, '$el' | '$page'>): boolean {
   const list = pageOf(owner).querySelector('.pull-area')
   return isInFront(owner) && (!list || (scrollAreaOf(list)?.scrollTop ?? 0) <= TOP_TOLERANCE_PX)

@@ -27,6 +27,6 @@ test('a closing page does not reset the colour that a later page has set', () =>
 
   restoreSystemNavBarColor({ route: 'pages/info/video_android' })
   expect(apply).toHaveBeenLastCalledWith('#FFFFFF')
-  restoreSystemNavBarColor({ route: 'pages/post/card_yu' }) // now nobody's
+  restoreSystemNavBarColor({ route: 'pages/post/card_yu' }) // no page owns the bar now
   expect(apply).toHaveBeenCalledTimes(4)
 })

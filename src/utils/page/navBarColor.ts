@@ -6,18 +6,18 @@ import { normalizeHexColor } from '@/utils/text/color'
 const WHITE = '#FFFFFF'
 
 interface Options {
-  /** Also when the bar has this colour already. */
+  /** Applies the colour even if it hasn't changed. */
   force?: boolean
-  /** Gives the bar back: nobody owns it afterwards. */
+  /** No page owns the bar afterwards. */
   restore?: boolean
-  /** The page that speaks, without a leading slash; the one on top unless given. */
+  /** Route of the calling page, without a leading slash; by default the current one. */
   route?: string
 }
 
 let lastNavBarColor = ''
 let navBarOwnerRoute = ''
 
-/** Colours the system's navigation bar for one page. */
+/** Sets the colour of the system's navigation bar for a page. */
 export function setSystemNavBarColor(color: unknown, { force, restore, route }: Options = {}): void {
   const applied = normalizeHexColor(color)
   if (!force && applied === lastNavBarColor) return
@@ -27,7 +27,7 @@ export function setSystemNavBarColor(color: unknown, { force, restore, route }: 
   navBarOwnerRoute = restore ? '' : (route ?? currentRoutePath())
 }
 
-/** Makes the bar white again, unless another page has coloured it since. */
+/** Resets the bar to white, unless another page has coloured it since. */
 export function restoreSystemNavBarColor({ route = currentRoutePath() }: Pick<Options, 'route'> = {}): void {
   const isOwnedByOther = route && navBarOwnerRoute && route !== navBarOwnerRoute
   if (!isOwnedByOther) setSystemNavBarColor(WHITE, { force: true, restore: true, route })
@@ -35,7 +35,7 @@ export function restoreSystemNavBarColor({ route = currentRoutePath() }: Pick<Op
 
 export const currentRoutePath = (): string => navigation.pages().at(-1)?.route ?? ''
 
-/** A page whose colour reaches into the system's navigation bar. */
+/** Colours the system's navigation bar while the page is shown. */
 export const navBarColorMixin = (color: string) =>
   defineComponent({
     onShow() {

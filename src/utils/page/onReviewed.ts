@@ -2,10 +2,10 @@ import * as events from '@/platform/events'
 import { logger } from '@/utils/logger'
 import { quietly } from '@/utils/request'
 
-/** What the user has handed in may stand otherwise now: a product, or an application to be verified. */
+/** Event: a submission of the user may have been reviewed, such as a product or a verification. */
 export const REVIEWED = 'bz:reviewed'
 
-/** Calls `refresh` when a reviewer may have answered. What is shown stays when that can't be learned. */
+/** Calls `refresh` when a review may have ended. If that fails, the page keeps its content. */
 export const onReviewed = (refresh: () => unknown): (() => void) =>
   events.on(REVIEWED, async () => {
     try {

@@ -1,6 +1,6 @@
 import { type ComponentInternalInstance, onBeforeUnmount } from 'vue'
 
-/** Runs `cleanUp` when the component goes: for what its `created` or `mounted` begins. */
+/** Runs `cleanUp` before the component unmounts. Call it where a listener or timer starts. */
 export function onUnmount(owner: { $: ComponentInternalInstance }, cleanUp: () => void): void {
   onBeforeUnmount(cleanUp, owner.$)
 }

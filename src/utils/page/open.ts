@@ -5,15 +5,15 @@ import * as navigation from '@/platform/navigation'
 import { type PageHandle, pageUrl, type PageUrl } from '@/platform/navigation'
 import { currentUserId } from '@/utils/login/session'
 
-/** The page from which another one is opening. */
+/** The page that is opening another one. */
 let openingFrom: PageHandle | undefined
 
-/** Whether a tap on the page on top has just begun to open another one: a second tap doesn't count then. */
+/** Double-tap guard: whether the current page is already opening another one. */
 export function isOpeningPage(): boolean {
   return openingFrom !== undefined && openingFrom === navigation.pages().at(-1)
 }
 
-/** Opens a page above this one, or says that it could not. Of two taps on a page the first one counts. */
+/** Opens a page above the current one, or shows a toast if that fails. Ignores double taps. */
 export async function openPage(url: PageUrl): Promise<void> {
   if (isOpeningPage()) return
 
@@ -29,14 +29,13 @@ export async function openPage(url: PageUrl): Promise<void> {
   }
 }
 
-// The pages that many others lead to, each by what it needs to know. Posts and videos open by
-// `@/components/feed/openPost`, which hands over what their cards know. An address that is needed as such, for a
-// card or a way back, has a function of its own here.
+// Links to pages that many others open. Posts and videos are opened by `@/components/feed/openPost`, which
+// passes the data of their cards.
 
 export const userUrl = (userId: Id): PageUrl => pageUrl('/pages/user/user', { userId })
 export const openUser = (userId: Id): Promise<void> => openPage(userUrl(userId))
 
-/** The page shows name, picture and text of the topic until it knows more. */
+/** The page shows these texts and the picture until the topic has loaded. */
 export const topicUrl = (talkid: Id, talkname?: string, urlimg?: string, talkinfo?: string): PageUrl =>
   pageUrl('/pages/index/index_huati_info', { talkid, talkname, urlimg, talkinfo })
 export const openTopic = (...topic: Parameters<typeof topicUrl>): Promise<void> =>
@@ -63,11 +62,10 @@ export const openActivityType = (typeId: Id, typeName: string, isHot = false): P
     `/pages/durad/active_typelist?typeId=${typeId}&typeName=${encodeURIComponent(typeName)}&hot=${isHot}`,
   )
 
-/** What a user does with others. */
 export const openUserActivities = (userId: Id): Promise<void> =>
   openPage(`/pages/user/active?userId=${userId}`)
 
-/** The private conversation with a user, at a message if one is named. */
+/** Opens the private chat with a user, optionally at a message. */
 export async function openChat(userId: Id, highlightMessageId?: Id): Promise<void> {
   if (String(userId) === currentUserId()) dialogs.toast('不能和自己聊天')
   else await openPage(pageUrl('/pages/messages/info', { userId, highlightMessageId }))
@@ -76,7 +74,7 @@ export async function openChat(userId: Id, highlightMessageId?: Id): Promise<voi
 export const openGroupChat = (sessionId: Id, highlightMessageId?: Id): Promise<void> =>
   openPage(pageUrl('/pages/messages/group_chat', { sessionId, highlightMessageId }))
 
-/** Somebody's wish to exchange business cards, to be answered. */
+/** Opens a received request to exchange business cards. */
 export const openCardRequest = (request: CardExchangeRequest): Promise<void> => {
   const { id: cardId, userId, nickname, avatar, matchScore, city, company, email } = request
   const profile = { city, profession: request.title, industry: request.business, company, email }

@@ -5,10 +5,10 @@ import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { openGroupChat, openUser } from './open'
 
-/** One at a time: a second tap while the group still opens is dropped. */
+/** Double-tap guard. */
 let isOpening = false
 
-/** Opens a group's conversation for somebody who was invited, and joins the group first. Resolves with whether the user is in it. */
+/** Opens a group chat for an invited user, who joins it if needed. Returns whether they are a member. */
 export async function openInvitedGroup(groupId: Id): Promise<boolean> {
   if (isOpening) return false
 
@@ -16,11 +16,11 @@ export async function openInvitedGroup(groupId: Id): Promise<boolean> {
   const from = navigation.pages().at(-1)
   try {
     const isMember = await enterGroup(groupId)
-    const isStillInFront = from === navigation.pages().at(-1) // who has gone elsewhere meanwhile stays there
+    const isStillInFront = from === navigation.pages().at(-1)
     if (isMember && isStillInFront) await openGroupChat(groupId)
     return isMember
   } catch (error) {
-    logger.warn('加入群聊失败:', error) // the user has been told
+    logger.warn('加入群聊失败:', error) // `http` has shown the error
     return false
   } finally {
     isOpening = false

@@ -11,7 +11,7 @@ const List = defineComponent({
   </section>`,
 })
 
-/** Drags a finger over `selector` and tells whether the page was kept still. */
+/** Drags a finger over `selector`. Returns whether scrolling was prevented. */
 function drag(
   selector: string,
   by: number,

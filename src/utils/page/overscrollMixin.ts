@@ -2,8 +2,8 @@ import { defineComponent } from 'vue'
 import { scrollContainerOf } from '@/platform/scrollContainer'
 
 /**
- * Keeps a drag past the end of a list from dragging the whole page. Bind the two handlers to
- * `touchstart` and `touchmove` of the element that scrolls.
+ * Prevents overscroll: a drag past the end of a list doesn't move the whole page. Bind the handlers to
+ * `touchstart` and `touchmove` of the scrolling element.
  */
 export const overscrollMixin = defineComponent({
   data() {

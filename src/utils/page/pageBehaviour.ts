@@ -22,13 +22,13 @@ declare module 'vue' {
   }
 }
 
-/** Pages that show their own offline state switch the toast off meanwhile. */
+/** Delay before the offline toast. Meanwhile, a page that shows its offline state can suppress it. */
 const OFFLINE_TOAST_DELAY_MS = 120
 
-/** What every page does. Components have the data and methods too; the hooks run for the page alone. */
+/** Global mixin with the behaviour of pages. Components also get its data and methods, but not its hooks. */
 export const pageBehaviour = defineComponent({
   data() {
-    // Components come after their page, which has asked the system.
+    // Components copy the values of their page, which has measured them.
     const { statusBarHeight = 0, safeBottom = 0 } = this.$page?.vm ?? {}
     return { statusBarHeight, safeBottom }
   },
@@ -63,7 +63,7 @@ export const pageBehaviour = defineComponent({
   },
 }) as ComponentOptions
 
-/** Sends the user to the consent page, or asks for a login over this one, when the page needs it. */
+/** Opens the consent page or a login prompt, if the current page requires it. */
 function checkPageAccess(): void {
   const page = navigation.pages().at(-1)
   if (!page) return

@@ -11,9 +11,9 @@ import { isInFront } from './isInFront'
 const MAX_AGE_MS = HOUR_MS
 
 /**
- * For what has a date, and may be over when its reader comes back: calls `refresh` when the page comes to the front on
- * another day than it was made or renewed, or an hour later. `refresh` leaves what is shown as it is until the answer
- * comes, also when none does: then the next return, of the reader or of the network, tries again.
+ * Refreshes content that depends on the date: calls `refresh` when the page is shown on another day, or an
+ * hour after the last time. If that fails, the old content must stay, and `refresh` is called again when the
+ * page is next shown or the network returns.
  */
 export function refreshWhenStale(
   component: Pick<ComponentPublicInstance, '$page'>,

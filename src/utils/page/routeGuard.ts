@@ -9,13 +9,13 @@ const DOUBLE_TAP_MS = 500
 let lastPath = ''
 let lastAt = 0
 
-/** From now on, double taps open one page and personal pages ask for a login instead of opening. */
+/** Installs the navigation guard: a double tap opens one page, and personal pages prompt for a login. */
 function initRouteGuard(): void {
-  // After a failure the same path may be tried in another way at once.
+  // After a failure, the same path may be opened at once in another way.
   navigation.intercept(['push', 'redirect', 'relaunch'], allow, forgetLastPath)
 }
 
-/** For a navigation that is no tap, such as a link: it may follow another one to the same path at once. */
+/** Suspends the double-tap guard for a navigation without a tap, such as a deep link. */
 const forgetLastPath = (): void => void (lastPath = '')
 
 function allow(url: string): boolean {
@@ -30,7 +30,7 @@ function allow(url: string): boolean {
   return false
 }
 
-/** True when somebody is logged in; else the login page opens. */
+/** Returns whether the user is logged in, and otherwise opens the login page. */
 function checkAuth(): boolean {
   if (auth.isLoggedIn()) return true
 

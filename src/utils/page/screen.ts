@@ -1,12 +1,12 @@
 import * as device from '@/platform/device'
 
-/** Height in px that the system's status bar covers at the top of every page; 0 where there is none. */
+/** Height of the system's status bar in px; 0 if there is none. */
 export function statusBarHeight(): number {
   const { statusBarHeight, safeArea } = device.info()
   return Math.max(statusBarHeight, safeArea.top)
 }
 
-/** Height in whole px that the system's home bar covers at the bottom. */
+/** Height of the system's home indicator, in whole px. */
 export function getSafeAreaBottom(): number {
   return Math.round(device.info().safeArea.bottom)
 }

@@ -2,15 +2,14 @@ import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
 
 interface BarColour {
-  /** Of the texts on it. */
+  /** Colour of the texts. */
   style: 'dark' | 'light'
   background: string
 }
 
 /**
- * A page that begins with a large coloured header and, once that has scrolled away, shows a bar of its own. The
- * system's status bar follows; the next page dresses it anew. The page keeps `scrollTop`, and tells in
- * `stickyThreshold` how high its header is.
+ * Colours the system's status bar like the page's large header, or like its sticky bar once the header has
+ * scrolled away. The page updates `scrollTop`, and sets `stickyThreshold` to the header's height.
  */
 export const stickyHeaderMixin = (colours: { header: BarColour; bar: BarColour }) =>
   defineComponent({

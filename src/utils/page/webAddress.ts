@@ -4,7 +4,7 @@ import { clientConfig } from '@/utils/clientConfig'
 const TRUSTED_SITE_DOMAINS: string[] = [clientConfig.site.domain]
 
 export interface WebAddressCheck {
-  /** The address may be loaded, if need be after a question. */
+  /** The page may be opened, after a confirmation if `needConfirm`. */
   ok: boolean
   url: string
   host: string
@@ -12,7 +12,7 @@ export interface WebAddressCheck {
   reason: 'protocol' | 'host' | ''
 }
 
-/** Judges an address by what a browser makes of it, which is what will be loaded. */
+/** Validates a URL as browsers parse it, because that decides what is opened. */
 export function checkWebAddress(address: unknown): WebAddressCheck {
   const url = String(address ?? '').trim()
   const refuse = (reason: 'protocol' | 'host', host = '') => ({
@@ -28,7 +28,7 @@ export function checkWebAddress(address: unknown): WebAddressCheck {
   return { ok: true, url: href, host, needConfirm: !isTrustedHost(host), reason: '' }
 }
 
-/** Null for what no browser would load. */
+/** Null if the text isn't a valid URL. */
 export function parseUrl(text: string): URL | null {
   try {
     return new URL(text)
@@ -42,7 +42,7 @@ export function isTrustedHost(host: string): boolean {
   return TRUSTED_SITE_DOMAINS.some((domain) => name === domain || name.endsWith(`.${domain}`))
 }
 
-/** Nobody leaves the app's own pages without knowing. Resolves with whether the user wants to. */
+/** Asks the user to confirm that they want to open a foreign web page. */
 export async function confirmForeignPage(host: string): Promise<boolean> {
   const { confirmed } = await dialogs.modal({
     title: '即将打开外部网页',
