@@ -1,7 +1,4 @@
-/**
- * Shows shared components by themselves, one sample page a file: `npm run dev`, then "/src/dev/".
- * The built app knows nothing of it.
- */
+/** Sample pages for shared components. Run `npm run dev` and open "/src/dev/"; they aren't in the build. */
 import { h } from 'vue'
 import StatusBar from '@/components/StatusBar.vue'
 import * as navigation from '@/platform/navigation'

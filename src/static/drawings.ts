@@ -1,10 +1,10 @@
-/** A disc or a rounded tile below an icon. */
+/** Background of an icon. */
 export interface Ground {
   shape: 'disc' | 'tile'
   color: string
 }
 
-/** One icon of the open icon set, `size` px square on the screen. */
+/** An icon of `lucide-static`, shown in `size` × `size` px. */
 export interface IconDrawing {
   icon: string
   size: number
@@ -16,18 +16,18 @@ export interface IconDrawing {
   shadow?: boolean
 }
 
-/** One of our own drawings in `art/`, `width` × `height` px on the screen. */
+/** A drawing in `art/`, shown in `width` × `height` px. */
 export interface ArtDrawing {
   art: string
   width: number
   height: number
-  /** What `currentColor` is in it. */
+  /** Replaces `currentColor`. */
   color?: string
-  /** Drawn pixels for each px on the screen; soft grounds need fewer than icons. */
+  /** Drawn pixels per CSS px. Soft backgrounds need fewer than icons. */
   density?: number
 }
 
-/** A person for the places where no photo is known. */
+/** A drawn person, where no photo is known. */
 export interface PortraitDrawing {
   portrait: Portrait
   size: number

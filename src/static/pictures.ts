@@ -12,7 +12,7 @@ const amber = '#ff9f1c'
 const gold = '#ffc531'
 const red = '#ff4757'
 
-/** Grounds: a scrim over photos, a quiet grey, and tints of the colours above. */
+/** Backgrounds: a scrim over photos, a neutral grey, and tints of the colours above. */
 const scrim = 'rgba(13,13,20,0.38)'
 const grey = '#f1f3f6'
 const blueTint = '#e8f0ff'
@@ -24,8 +24,8 @@ const redTint = '#ffebed'
 const overVideo = { solid: true, shadow: true }
 
 /**
- * Every picture that a screen names under "/static/", and what the build draws there.
- * Icons come from the icon set, drawings from `art/`. `npm run dev` shows all of them at "/dev/pictures".
+ * All pictures under "/static/", which the build draws from icons and the drawings in `art/`. `npm run dev`
+ * shows them at "/dev/pictures".
  */
 export const pictures: Record<string, Drawing> = {
   // The app itself
@@ -36,7 +36,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/icons/192x192.png': art('app-icon', 192, 192, { density: 1 }),
   '/static/img/share-thumb.jpg': art('share-thumb', 300, 300, { density: 1 }),
 
-  // Tab bar at the bottom: quiet, and the current one
+  // Tab bar: inactive and active
   '/static/img/ico_home2.png': icon('house', soft, 26),
   '/static/img/ico_home.png': art('tab-home', 26, 26, { color: brand }),
   '/static/img/ico_find.png': icon('compass', soft, 26),
@@ -101,7 +101,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icoshang.png': icon('chevron-up', soft, 14),
   '/static/img/icozankaishouqi.png': icon('chevron-down', brand, 14),
 
-  // The mark under the current tab, and beside large titles
+  // Tab indicators and title decorations
   '/static/img/ico_cur.png': art('wave', 22, 7, { color: brand }),
   '/static/img/loginpie.png': art('wave', 22, 7, { color: brand }),
   '/static/img/activepie.png': art('boat', 22, 22, { color: brand }),
@@ -121,7 +121,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/activew1.png': icon('locate-fixed', brand, 18),
   '/static/img/activew2.png': icon('chevron-right', faint, 16),
 
-  // Chosen and not chosen
+  // Selected and unselected
   '/static/img/usercheckyes.png': onDisc('check', white, brand, 22),
   '/static/img/usercheckno.png': icon('circle', pale, 22),
   '/static/img/jubaoico.png': onDisc('check', white, brand, 22),
@@ -175,7 +175,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/ico_loading_spin.png': art('spinner', 44, 44, { color: brand }),
   '/static/img/ico_loading_spin_f01.png': art('spinner', 44, 44, { color: white }),
 
-  // What one can do with a video or a picture
+  // Actions for a video or picture
   '/static/img/video21.png': onDisc('heart-crack', ink, grey, 48),
   '/static/img/video22.png': onDisc('triangle-alert', ink, grey, 48),
   '/static/img/video23.png': onDisc('download', ink, grey, 48),
@@ -185,7 +185,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/ico_lp_report.svg': icon('triangle-alert', ink, 22),
   '/static/img/ico_lp_save.svg': icon('download', ink, 22),
 
-  // Where one can share
+  // Share targets
   '/static/img/icofenxiangsixin.png': onDisc('send', white, brand, 48),
   '/static/img/mine02.png': onDisc('messages-circle', white, '#16c35f', 48),
   '/static/img/mine03.png': onDisc('aperture', white, '#25b8a3', 48),
@@ -284,7 +284,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/actinfo_icon_location_activity.svg': art('pin', 48, 48, { color: violet }),
   '/static/img/activeditu.png': art('map', 343, 120, { density: 2 }),
 
-  // Discovering
+  // Discover
   '/static/img/nearby01.png': onTile('store', white, brand, 22),
   '/static/img/nearby02.png': onTile('flame', white, red, 22),
   '/static/img/icohuodong.png': onTile('party-popper', white, amber, 22),
@@ -481,7 +481,7 @@ export const pictures: Record<string, Drawing> = {
     clothes: '#0f8a68',
   }),
 
-  // First steps
+  // Introduction
   '/static/img/guide01.png': art('guide-hall', 150, 190, { density: 2 }),
   '/static/img/guide02.png': art('guide-talk', 150, 150, { density: 2 }),
   '/static/img/guide03.png': art('guide-city', 150, 150, { density: 2 }),
@@ -517,7 +517,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/guide3_1.png': art('guide-rain', 340, 340, { density: 2 }),
   '/static/img/guide4_1.png': art('guide-boat', 343, 343, { density: 2 }),
 
-  // Empty, missing, out of reach
+  // Empty and error states
   '/static/img/empty.png': art('empty', 160, 128),
   '/static/img/ico_state_deleted.svg': art('state-deleted', 140),
   '/static/img/ico_state_offline.svg': art('state-offline', 140),
@@ -525,12 +525,12 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/ico_state_error.svg': art('state-error', 140),
   '/static/img/ico_state_network.svg': art('state-network', 140),
 
-  // Covers that stand in for a missing picture
+  // Placeholder covers
   '/static/img/bg01.png': art('cover-expo', 360, 270, { density: 2 }),
   '/static/img/bg02.png': art('cover-activity', 360, 360, { density: 2 }),
   '/static/img/bg03.png': art('cover-topic', 360, 270, { density: 2 }),
 
-  // Grounds of cards and headers
+  // Backgrounds of cards and headers
   '/static/img/mineedit02.png': art('cover-sea', 390, 300, { density: 2 }),
   '/static/img/userbg.png': art('cover-sea', 390, 300, { density: 2 }),
   '/static/img/activebgbg.png': art('cover-hills', 390, 300, { density: 2 }),
@@ -543,7 +543,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/cardewm2.png': art('sheet-violet', 300, 380, { density: 2 }),
   '/static/img/cardewm3.png': art('sheet-pink', 300, 380, { density: 2 }),
 
-  // Grounds of whole pages
+  // Page backgrounds
   '/static/img/bglogin.png': art('page-login', 390, 844, { density: 2 }),
   '/static/img/login01.png': art('glow', 240, 240, { color: '#4c8bf1', density: 1 }),
   '/static/img/login02.png': art('glow', 240, 240, { color: '#854def', density: 1 }),

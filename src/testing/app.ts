@@ -1,7 +1,7 @@
 import { type ComponentOptions, h } from 'vue'
 import * as navigation from '@/platform/navigation'
 
-/** Starts an app of empty pages on the first of `paths`, once in a test file. `behaviour` is every page's. */
+/** Starts an app with empty pages, once per test file. `behaviour` is a mixin for all pages. */
 export async function startEmptyApp(paths: string[], behaviour: ComponentOptions = {}): Promise<void> {
   const host = document.createElement('div')
   host.id = 'app'
@@ -20,7 +20,7 @@ export async function startEmptyApp(paths: string[], behaviour: ComponentOptions
   await navigation.relaunch(`/${paths[0]}` as navigation.PageUrl)
 }
 
-/** The open pages, bottom first. */
+/** URLs of the open pages, bottom first. */
 export function openPages(): string[] {
   return navigation.pages().map((page) => page.fullPath)
 }

@@ -2,10 +2,9 @@ import { onTestFinished, vi } from 'vitest'
 
 export interface SeenRequest {
   method: string
-  /** Without the host and the query. */
+  /** Path without host and query. */
   path: string
   query: Record<string, string>
-  /** Names as they were sent. */
   headers: Record<string, string>
   body: any
 }
@@ -13,15 +12,15 @@ export interface SeenRequest {
 export interface FakeReply {
   status?: number
   headers?: Record<string, string>
-  /** Sent as JSON unless it is a text. */
+  /** Sent as JSON, except for text. */
   body?: unknown
 }
 
 type Answer = FakeReply | 'no reply'
 
 /**
- * Stands in for the network until the test ends: every request goes to `answer`, which may take its time.
- * Returns the requests seen so far.
+ * Mocks the server until the test ends: `answer` returns the reply to each request, at once or later. Returns
+ * a live list of the requests.
  */
 export function fakeServer(answer: (request: SeenRequest) => Answer | Promise<Answer>): SeenRequest[] {
   const seen: SeenRequest[] = []
@@ -76,17 +75,17 @@ export function fakeServer(answer: (request: SeenRequest) => Answer | Promise<An
   return seen
 }
 
-/** The reply of a call that succeeded. */
+/** A successful reply. */
 export function ok(data?: unknown): FakeReply {
   return { body: { code: 0, msg: '', data } }
 }
 
-/** The reply of a call that the server refused. */
+/** A reply with an error code. */
 export function refused(code: number, msg: string): FakeReply {
   return { body: { code, msg } }
 }
 
-/** A reply that waits until the test gives it. */
+/** A deferred reply, which the test sends with `give`. */
 export function held<T>(): { reply: Promise<T>; give(reply: T): void } {
   let give!: (reply: T) => void
   const reply = new Promise<T>((resolve) => (give = resolve))

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** How long a test waits for something to come true: a busy machine may need more than the usual second. */
+/** Timeout of `vi.waitFor` and `vi.waitUntil`: a busy machine may need more than the default of 1 s. */
 const WAIT_TIMEOUT_MS = 15_000
 
 const withLongTimeout = (options?: number | object): object => ({

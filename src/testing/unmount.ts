@@ -1,5 +1,5 @@
 import { enableAutoUnmount } from '@vue/test-utils'
 import { afterEach } from 'vitest'
 
-// What a component started, such as a list's look at the screen, would else go on after the last test of its file.
+// Otherwise, observers and timers of components would run on after the last test of a file.
 enableAutoUnmount(afterEach)
