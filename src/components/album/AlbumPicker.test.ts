@@ -38,7 +38,7 @@ const chooseImages = vi.spyOn(media, 'chooseImages')
 const chooseMedia = vi.spyOn(media, 'chooseMedia')
 const chooseVideo = vi.spyOn(media, 'chooseVideo')
 const photo = (path: string): media.Picked => ({ path, size: 1, width: 4, height: 3 })
-const film = (path: string): media.PickedVideo => ({ ...photo(path), duration: 4.2, poster: 'p.jpg' })
+const video = (path: string): media.PickedVideo => ({ ...photo(path), duration: 4.2, poster: 'p.jpg' })
 
 const VirtualList = {
   props: ['rows'],
@@ -76,7 +76,7 @@ async function openPicker(props = {}, component: unknown = AlbumPicker) {
   return { picker, button, tap, numbers, confirmed }
 }
 
-test('photos are numbered as they are chosen, the numbers close up, and go out in this order', async () => {
+test('photos are numbered and confirmed in the order of selection; deselecting one renumbers the rest', async () => {
   const { tap, numbers, confirmed } = await openPicker()
   for (const n of [5, 2, 3]) await tap(`照片 ${n}`)
   expect(numbers()).toEqual(['照片 2: 2', '照片 3: 3', '照片 5: 1'])
@@ -90,7 +90,7 @@ test('photos are numbered as they are chosen, the numbers close up, and go out i
   ])
 })
 
-test('where one photo is wanted, a tap on it is the choice', async () => {
+test('with `single`, a tap on a photo confirms it', async () => {
   const { tap, confirmed } = await openPicker({ single: true, max: 1, confirmText: '' }, AlbumBrowser)
   await tap('照片 4')
   expect(confirmed()).toMatchObject([{ path: '_doc/image4' }])
@@ -99,14 +99,14 @@ test('where one photo is wanted, a tap on it is the choice', async () => {
 test.each([
   { max: 2, tip: '最多选择2张' },
   { max: 0, tip: '最多选择9张' },
-])('with a limit of $max, one photo too many brings "$tip"', async ({ max, tip }) => {
+])('with a limit of $max, selecting one photo too many shows "$tip"', async ({ max, tip }) => {
   const { tap, numbers } = await openPicker({ max })
   for (let n = 1; n <= 10; n++) await tap(`照片 ${n}`)
   expect(await shownToast()).toBe(tip)
   expect(numbers()).toHaveLength(max || 9)
 })
 
-test('one video is chosen at a time, none that is too large, and none beside photos', async () => {
+test('only one video can be selected, not together with photos, and none above the size limit', async () => {
   const { tap, numbers, confirmed } = await openPicker({ confirmText: '发送' })
   await tap('照片 1')
   await tap('视频')
@@ -120,7 +120,7 @@ test('one video is chosen at a time, none that is too large, and none beside pho
   expect(confirmed()).toMatchObject([{ id: 'md_video3', type: 'video', thumb: expect.stringMatching(/./) }])
 })
 
-test('a photo from the camera comes first, also in the choice', async () => {
+test('a photo from the camera comes first in the grid and in the selection', async () => {
   const { tap, numbers, confirmed } = await openPicker({ allowVideo: false, allowCamera: true })
   await tap('照片 1')
   chooseImages.mockResolvedValue([photo('_doc/new.jpg')])
@@ -131,9 +131,9 @@ test('a photo from the camera comes first, also in the choice', async () => {
 })
 
 test.each([
-  { reason: 'the user refuses', arrange: () => phone.openFolder.mockResolvedValueOnce('denied') },
+  { reason: 'the user denies access', arrange: () => phone.openFolder.mockResolvedValueOnce('denied') },
   { reason: 'the folder is gone', arrange: () => phone.refresh.mockRejectedValueOnce(new Error('x')) },
-])('when $reason, the system chooser opens, and may be closed', async ({ arrange }) => {
+])('when $reason, the system chooser opens and can be cancelled', async ({ arrange }) => {
   arrange()
   const { picker, tap, confirmed } = await openPicker({ max: 2 })
   expect(chooseMedia).toHaveBeenCalledWith(expect.objectContaining({ count: 2, mixed: false }))
@@ -144,7 +144,7 @@ test.each([
   expect(picker.emitted('cancel')).toHaveLength(1)
 })
 
-test('who prefers the system chooser is not asked for a folder again', async () => {
+test('users who prefer the system chooser are not asked for a folder again', async () => {
   phone.openFolder.mockResolvedValueOnce('notDetermined')
   const { tap } = await openPicker()
   expect(chooseMedia).not.toHaveBeenCalled()
@@ -158,10 +158,10 @@ test('who prefers the system chooser is not asked for a folder again', async () 
 })
 
 test.each([
-  { chosen: 'a video', files: [film('a.mp4')], types: ['video'] },
-  { chosen: 'both', files: [photo('b.jpg'), film('a.mp4')], types: ['image', 'video'] },
+  { chosen: 'a video', files: [video('a.mp4')], types: ['video'] },
+  { chosen: 'both', files: [photo('b.jpg'), video('a.mp4')], types: ['image', 'video'] },
 ])(
-  'the system chooser opens for photos and videos at once, and $chosen goes out',
+  'the system chooser offers photos and videos together, and $chosen can be confirmed',
   async ({ files, types }) => {
     phone.openFolder.mockResolvedValueOnce('denied')
     chooseMedia.mockResolvedValue(files)
@@ -171,7 +171,7 @@ test.each([
   },
 )
 
-test('the system chooser gives no video that is too large either', async () => {
+test('the system chooser rejects a video above the size limit as well', async () => {
   phone.openFolder.mockResolvedValueOnce('denied')
   const { tap, confirmed } = await openPicker()
   chooseVideo.mockImplementation(async ({ maxSize } = {}) => {
@@ -183,7 +183,7 @@ test('the system chooser gives no video that is too large either', async () => {
   expect(confirmed()).toBeUndefined()
 })
 
-test('another tab wins over the rows that are still being read', async () => {
+test('race condition: rows that arrive after a change of the tab are dropped', async () => {
   let arrive!: () => void
   const rows = phone.rows
   const late = new Promise<void>((resolve) => (arrive = resolve))
@@ -199,7 +199,7 @@ test('another tab wins over the rows that are still being read', async () => {
   expect(button('视频 1.*')).toBeDefined()
 })
 
-test('what is chosen while photos are being copied does not go out with them', async () => {
+test('selecting more photos while the confirmed ones are copied does not change them', async () => {
   const { tap, confirmed } = await openPicker()
   for (const n of [1, 2]) await tap(`照片 ${n}`)
   let copy!: () => void
@@ -217,7 +217,7 @@ test('what is chosen while photos are being copied does not go out with them', a
   expect(confirmed()).toMatchObject([{ path: '_doc/image1' }, { path: '_doc/image2' }])
 })
 
-test('a thumbnail shows also when the folder is read again before it is made', async () => {
+test('a thumbnail appears even if the gallery is reloaded while it is being created', async () => {
   let readOn!: () => void
   phone.refresh.mockReturnValueOnce(new Promise((resolve) => (readOn = resolve)))
   let draw!: () => void
@@ -238,7 +238,7 @@ test('a thumbnail shows also when the folder is read again before it is made', a
   await vi.waitFor(() => expect(button('照片 1').find('img').exists()).toBe(true))
 })
 
-test('who scrolls on while the folder is read again keeps his place', async () => {
+test('a page that is loaded while the gallery is refreshed stays', async () => {
   let arrive!: () => void
   phone.refresh.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
   const { picker, button } = await openPicker()

@@ -4,14 +4,14 @@ import { type AlbumItem, type GalleryAlbum, loadAlbums, loadItems } from '@/util
 import { logger } from '@/utils/logger'
 
 const PAGE_SIZE = 40
-const EVERYTHING = '最近项目'
+const ALL_ITEMS = '最近项目'
 
 /** Reads the phone's gallery page by page: photos or videos, of one album or of all. */
 export const deviceAlbumMixin = defineComponent({
   data() {
     return {
       currentTab: 'photo' as 'photo' | 'video',
-      /** The album on show; null for everything. */
+      /** The album on show; null for all albums. */
       currentBucket: null as string | null,
       galleryItems: [] as AlbumItem[],
       galleryTotal: 0,
@@ -20,16 +20,16 @@ export const deviceAlbumMixin = defineComponent({
       albumList: [] as GalleryAlbum[],
       albumLoading: false,
       /** How many items the user has scrolled for. */
-      _wantedCount: PAGE_SIZE,
-      _loadNumber: 0,
-      _loaded: Promise.resolve(),
-      _isAdding: false,
+      _requestedCount: PAGE_SIZE,
+      _latestAlbumRequest: 0,
+      _currentLoad: Promise.resolve(),
+      _isLoadingMore: false,
     }
   },
 
   computed: {
     currentAlbum(): string {
-      return this.currentBucket ?? EVERYTHING
+      return this.currentBucket ?? ALL_ITEMS
     },
 
     mediaType(): MediaType {
@@ -58,28 +58,28 @@ export const deviceAlbumMixin = defineComponent({
 
     /** Reads the items on show anew; a later call for another tab or album wins. */
     loadItems(): Promise<void> {
-      const load = ++this._loadNumber
-      const shown = loadItems(this.mediaType, this.currentBucket, 0, this._wantedCount)
-      this._loaded = shown.then(({ items, total }) => {
-        if (load !== this._loadNumber) return
+      const request = ++this._latestAlbumRequest
+      const shown = loadItems(this.mediaType, this.currentBucket, 0, this._requestedCount)
+      this._currentLoad = shown.then(({ items, total }) => {
+        if (request !== this._latestAlbumRequest) return
 
         this.galleryItems = items
         this.galleryTotal = total
       })
-      return this._loaded
+      return this._currentLoad
     },
 
     async loadMore(): Promise<void> {
-      if (this._isAdding || this.galleryItems.length >= this.galleryTotal) return
+      if (this._isLoadingMore || this.galleryItems.length >= this.galleryTotal) return
 
-      this._isAdding = true
-      this._wantedCount += PAGE_SIZE
-      await this._loaded
-      const load = this._loadNumber
+      this._isLoadingMore = true
+      this._requestedCount += PAGE_SIZE
+      await this._currentLoad
+      const request = this._latestAlbumRequest
       const from = this.galleryItems.length
-      const { items } = await loadItems(this.mediaType, this.currentBucket, from, this._wantedCount - from)
-      if (load === this._loadNumber) this.galleryItems.push(...items)
-      this._isAdding = false
+      const { items } = await loadItems(this.mediaType, this.currentBucket, from, this._requestedCount - from)
+      if (request === this._latestAlbumRequest) this.galleryItems.push(...items)
+      this._isLoadingMore = false
     },
 
     async toggleAlbumList(): Promise<void> {
@@ -91,8 +91,8 @@ export const deviceAlbumMixin = defineComponent({
         loadItems(this.mediaType, null, 0, 1),
         loadAlbums(this.mediaType),
       ])
-      const everything = { name: EVERYTHING, bucket: null, count: total, cover: items[0] ?? null }
-      this.albumList = total ? [everything, ...albums] : []
+      const allItems = { name: ALL_ITEMS, bucket: null, count: total, cover: items[0] ?? null }
+      this.albumList = total ? [allItems, ...albums] : []
       this.albumLoading = false
     },
 
@@ -104,7 +104,7 @@ export const deviceAlbumMixin = defineComponent({
     async showAlbum(bucket: string | null): Promise<void> {
       this.currentBucket = bucket
       this.galleryItems = []
-      this._wantedCount = PAGE_SIZE
+      this._requestedCount = PAGE_SIZE
       this.loading = true
       await this.loadItems()
       this.loading = false

@@ -43,19 +43,19 @@ afterEach(() => {
   events.off(COMMENT_DELETED, deleted)
 })
 
-test('the finger that opened the menu does not close it when it leaves the glass', async () => {
+test('lifting the finger after the long press does not close the menu', async () => {
   const { menu, buttons } = await openMenu({ canDelete: false })
-  const beside = menu.find('.bottom-sheet')
+  const backdrop = menu.find('.bottom-sheet')
   expect(buttons()).toEqual(['复制', '取消'])
 
-  await beside.trigger('click') // it began before the menu was there
+  await backdrop.trigger('click') // it began before the menu was there
   expect(buttons()).toHaveLength(2)
-  await beside.trigger('pointerdown')
-  await beside.trigger('click')
+  await backdrop.trigger('pointerdown')
+  await backdrop.trigger('click')
   expect(buttons()).toHaveLength(0)
 })
 
-test('copying says so; there is nothing to copy of a picture', async () => {
+test('copying shows a toast; a comment without text copies nothing', async () => {
   const { buttons, tap } = await openMenu()
   await tap('复制')
   expect(await shownToast()).toBe('已复制')
@@ -68,7 +68,7 @@ test('copying says so; there is nothing to copy of a picture', async () => {
   expect(buttons()).toEqual([])
 })
 
-test('a menu does not wait on a page that comes back to the front', async () => {
+test('an open menu is closed when its page comes back to the front', async () => {
   const { menu, buttons } = await openMenu()
   events.emit('bz:page-show')
   await menu.vm.$nextTick()
@@ -77,13 +77,13 @@ test('a menu does not wait on a page that comes back to the front', async () => 
 
 test.each([
   {
-    rule: 'every list hears of it',
+    rule: 'all lists are notified',
     reply: ok(),
-    told: [[{ lordId: '5', reviewId: 2, parentId: 1 }]],
+    payloads: [[{ lordId: '5', reviewId: 2, parentId: 1 }]],
     toast: '已删除',
   },
-  { rule: 'a refusal changes nothing', reply: refused(460, '无权删除'), told: [], toast: '无权删除' },
-])('a comment is deleted after a question: $rule', async ({ reply, told, toast }) => {
+  { rule: 'a refusal changes nothing', reply: refused(460, '无权删除'), payloads: [], toast: '无权删除' },
+])('deleting a comment needs a confirmation: $rule', async ({ reply, payloads, toast }) => {
   const seen = fakeServer(() => reply)
   const { menu, tap } = await openMenu()
   await tap('删除')
@@ -92,5 +92,5 @@ test.each([
 
   await menu.find('form').trigger('submit')
   await vi.waitFor(async () => expect(await shownToast()).toBe(toast))
-  expect(deleted.mock.calls).toEqual(told)
+  expect(deleted.mock.calls).toEqual(payloads)
 })

@@ -56,7 +56,7 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('a comment goes out with its mentions, its sticker and the city; then the panel closes, empty', async () => {
+test('a comment is sent with its mentions, sticker and city; then the panel is cleared and closed', async () => {
   const { panel, button, tap, write, sent } = await openPanel()
   await write(' 看展 ')
   await tap('提到的人')
@@ -89,7 +89,7 @@ test('a comment goes out with its mentions, its sticker and the city; then the p
 test.each([
   { target: { reviewId: 3, nickname: '陈屿' }, ids: { parentid: '3' } },
   { target: { reviewId: 3, nickname: '陈屿', subReplyReviewId: 4 }, ids: { parentid: '3', replytoid: '4' } },
-])('an answer to $target names what it answers', async ({ target, ids }) => {
+])('a reply to $target is sent with the ids of its target', async ({ target, ids }) => {
   const { panel, tap, write, sent } = await openPanel({ replyTarget: target })
   expect(panel.find('textarea').attributes('placeholder')).toBe('回复 陈屿')
   await panel.setProps({ replyTarget: null }) // the host may forget it
@@ -104,18 +104,18 @@ test.each([
 
 test.each([
   {
-    fault: 'a picture fails',
+    fault: 'the upload of a picture fails',
     answer: ({ path }: SeenRequest) => (path === ADD ? ok({}) : refused(400, '不支持该文件格式')),
     toast: '第2张图片上传失败',
     posts: 0,
   },
   {
-    fault: 'the server refuses',
+    fault: 'the server rejects the comment',
     answer: ({ path }: SeenRequest) => (path === ADD ? refused(460, '无权评论') : ok({ url: 'a.jpg' })),
     toast: '无权评论',
     posts: 1,
   },
-])('when $fault, the user reads "$toast" and keeps everything', async ({ answer, toast, posts }) => {
+])('when $fault, the toast is "$toast" and the input stays', async ({ answer, toast, posts }) => {
   choose.mockResolvedValue([await chosenPicture()])
   const { panel, button, tap, write, sent } = await openPanel({}, answer)
   await write('看展')
@@ -134,7 +134,7 @@ test.each([
   expect(panel.findAll('.picture')).toHaveLength(2)
 })
 
-test('a picture that went with a deleted comment goes up again at the next try', async () => {
+test('a picture that the server no longer has is uploaded again by a retry', async () => {
   choose.mockResolvedValue([await chosenPicture()])
   const uploads = ['gone.png', 'new.png']
   const { panel, tap, sent } = await openPanel({}, ({ path, body }) => {
@@ -150,7 +150,7 @@ test('a picture that went with a deleted comment goes up again at the next try',
 })
 
 test.each([
-  { fault: 'blanks', text: '  ', toast: '请输入评论内容或添加图片' },
+  { fault: 'only spaces', text: '  ', toast: '请输入评论内容或添加图片' },
   { fault: 'emoji beyond the limit', text: '字'.repeat(200), toast: '评论最多输入200个字', emoji: true },
   { fault: 'a preview', text: '好', toast: '预览模式下不支持此操作', props: { isPreview: true } },
 ])('$fault: "$toast"', async ({ text, toast, emoji, props }) => {
@@ -163,7 +163,7 @@ test.each([
   expect(sent()).toEqual([])
 })
 
-test('the tenth picture is refused', async () => {
+test('a tenth picture is rejected', async () => {
   choose.mockResolvedValue(Array(9).fill(await chosenPicture()))
   const { panel, tap } = await openPanel()
   await tap('图片')
@@ -174,7 +174,7 @@ test('the tenth picture is refused', async () => {
   expect(choose).not.toHaveBeenCalled()
 })
 
-test('a new sticker comes first and is sent by its key', async () => {
+test('a new sticker comes first and is sent as its file key', async () => {
   choose.mockResolvedValue([await chosenPicture()])
   const { panel, button, tap, sent } = await openPanel({}, ({ path }) =>
     path === '/open/mine/sticker/add' ? ok(9) : ok({ url: 'new.png' }),

@@ -17,7 +17,7 @@ function mountPopup() {
   return popup
 }
 
-test('a sheet that is opened again on its way down keeps its comments', async () => {
+test('a sheet that is reopened during its closing transition keeps its comments', async () => {
   const popup = mountPopup()
   await vi.advanceTimersByTimeAsync(0)
   const list = popup.findComponent({ name: 'DetailCommentList' }).element
@@ -36,7 +36,7 @@ test('a sheet that is opened again on its way down keeps its comments', async ()
   expect(popup.find('.sheet').exists()).toBe(false)
 })
 
-test('the list corrects the count, and another post brings a list of its own', async () => {
+test('the list corrects the total, and another post gets a new list', async () => {
   const popup = mountPopup()
   await vi.advanceTimersByTimeAsync(0)
   expect(popup.text()).toContain('共 7 条评论')
@@ -50,7 +50,7 @@ test('the list corrects the count, and another post brings a list of its own', a
   expect(popup.findComponent({ name: 'DetailCommentList' }).element).not.toBe(list.element)
 })
 
-test('a touch beside the sheet and system back close it', async () => {
+test('a touch on the backdrop and system back close the sheet', async () => {
   const popup = mountPopup()
   await vi.advanceTimersByTimeAsync(0)
   await popup.find('.mask').trigger('touchstart')

@@ -50,7 +50,7 @@ beforeEach(() => {
   setUserInfo({ userId: 7 })
 })
 
-test('pages follow one another until one is short; what moved to the next page comes once', async () => {
+test('pages load until one is incomplete; comments that have moved to the next page are not repeated', async () => {
   const { list, texts, totals, settled } = mountList(({ query }) =>
     query.p === '1' ? page(comments(1, 10), 12, 3) : page(comments(10, 3), 12, 3),
   )
@@ -62,7 +62,7 @@ test('pages follow one another until one is short; what moved to the next page c
   expect(totals()).toEqual([15, 15])
 })
 
-test('without a count of answers, those of all loaded pages count', async () => {
+test('without a reply count from the server, the replies of all loaded pages are counted', async () => {
   const childlist = [{ reviewid: 100, content: '答' }]
   const { list, totals, settled } = mountList(({ query }) =>
     page(query.p === '1' ? comments(1, 10, { childlist }) : comments(11, 1), 11),
@@ -72,7 +72,7 @@ test('without a count of answers, those of all loaded pages count', async () => 
   expect(totals()).toEqual([21, 21])
 })
 
-test('who has read on keeps all pages while they load again; if that fails, the first one comes alone', async () => {
+test('a reload keeps all loaded pages; if one of them fails, only the first page is loaded', async () => {
   let written = 12
   let failing = ''
   const { list, texts, settled } = mountList(({ query, path }) =>
@@ -89,9 +89,9 @@ test('who has read on keeps all pages while they load again; if that fails, the 
   await settled()
   await list.vm.loadMore()
   written = 13
-  const renewed = list.vm.load()
+  const reload = list.vm.load()
   expect(texts()).toHaveLength(12)
-  await renewed
+  await reload
   expect(texts()).toHaveLength(13)
 
   written = 14
@@ -115,7 +115,7 @@ const numbers = (count: number): number[] => Array.from({ length: count }, (_, i
 const textOf = (id: number): string => `第${id}条`
 
 test.each(['next page', 'new comment'])(
-  'who writes while he reads on keeps his place and finds both, the %s asked for first',
+  'the next page and a new comment are requested together and both appear, the %s first',
   async (first) => {
     let written = numbers(24)
     let network = Promise.resolve()
@@ -138,7 +138,7 @@ test.each(['next page', 'new comment'])(
   },
 )
 
-test('a deleted comment takes none of the others along', async () => {
+test('the next page skips no comment after one was deleted', async () => {
   let written = numbers(12)
   const { list, texts, settled } = mountList((request) => newestFirst(written, request))
   await settled()
@@ -149,7 +149,7 @@ test('a deleted comment takes none of the others along', async () => {
   expect(texts()).toEqual(numbers(11).toReversed().map(textOf))
 })
 
-test('another post begins at once, and late comments of the last one are dropped', async () => {
+test('race condition: late comments of the previous post are dropped', async () => {
   const late = held<FakeReply>()
   const { list, texts, settled } = mountList(({ query }) =>
     query.lordid === '5' ? late.reply : page(comments(50, 1), 1, 0),
@@ -161,7 +161,7 @@ test('another post begins at once, and late comments of the last one are dropped
   expect(texts()).toEqual(['第50条'])
 })
 
-test('when pages fail, the whole list comes from the older path, once', async () => {
+test('if the paged endpoint fails, the legacy one loads the whole list once', async () => {
   const { list, seen, texts, totals, settled } = mountList(({ path }) =>
     path === '/info/addreview_list' ? page(comments(1, 12), 12) : refused(500, '忙'),
   )
@@ -172,7 +172,7 @@ test('when pages fail, the whole list comes from the older path, once', async ()
   expect(seen).toHaveLength(2)
 })
 
-test('a list that cannot be loaded offers another try and does not call itself empty', async () => {
+test('a list that fails to load offers a retry and shows no empty state', async () => {
   let isDown = true
   const { list, settled } = mountList(() => (isDown ? refused(500, '忙') : page([], 0, 0)))
   await settled()
@@ -183,7 +183,7 @@ test('a list that cannot be loaded offers another try and does not call itself e
   await vi.waitFor(() => expect(list.text()).toContain('暂无评论，快来抢沙发~'))
 })
 
-test('after a failed reload, another try brings what is new to the top', async () => {
+test('a retry after a failed reload shows new comments at the top', async () => {
   let written = 1
   let isDown = false
   const { list, texts } = mountList(() =>
@@ -200,7 +200,7 @@ test('after a failed reload, another try brings what is new to the top', async (
   await vi.waitFor(() => expect(texts()).toEqual(['第2条', '第1条']))
 })
 
-test('answers are folded; deleting a comment or an answer lowers the total by what is gone', async () => {
+test('replies are collapsed; deleting a comment also subtracts its replies from the total', async () => {
   const childlist = comments(100, 2)
   const { list, texts, totals, settled } = mountList(() => page(comments(1, 2, { childlist }), 2, 4))
   await settled()
@@ -214,7 +214,7 @@ test('answers are folded; deleting a comment or an answer lowers the total by wh
   expect(totals()).toEqual([6, 5, 2])
 })
 
-test('an own answer shows as soon as it is there, and what is unfolded stays so; others stay folded', async () => {
+test('a reload expands the replies under which the user has written, and keeps others as they were', async () => {
   const answer = (reviewid: number, addcode: number) => ({ reviewid, addcode, content: `答${reviewid}` })
   let answers = [[answer(11, 8)], [answer(21, 8)], [answer(31, 8)]]
   const { list, texts, settled } = mountList(() =>
@@ -232,7 +232,7 @@ test('an own answer shows as soon as it is there, and what is unfolded stays so;
   expect(texts()).toEqual(['第1条', '答11', '答12', '第2条', '第3条', '答31'])
 })
 
-test('what a user has written goes, also from the count, once the reader blocks him', async () => {
+test('blocking a user removes their comments, also from the total', async () => {
   let written = 12
   const { texts, totals, settled } = mountList(({ query }) =>
     page(query.p === '1' ? comments(1, Math.min(written, 10)) : [], written, 0),
@@ -244,7 +244,7 @@ test('what a user has written goes, also from the count, once the reader blocks 
   expect(totals()).toEqual([12, 3])
 })
 
-test('a long press on what somebody wrote opens the menu', async () => {
+test('a long press on a comment or reply opens the menu, except for an empty one', async () => {
   const opened: unknown[] = []
   const stop = events.on(COMMENT_MENU_OPEN, (payload) => opened.push(payload))
   const childlist = [{ reviewid: 2, addcode: 8, addname: '林', content: ' 答 ' }]
@@ -262,7 +262,7 @@ test('a long press on what somebody wrote opens the menu', async () => {
   ])
 })
 
-test('a like counts when the server has taken it, and a second tap waits for that', async () => {
+test('a like shows after the server has accepted it; taps until then are ignored', async () => {
   const likes = [held<FakeReply>(), held<FakeReply>()]
   let tries = 0
   const { list, seen, settled } = mountList(({ path }) =>
@@ -288,30 +288,30 @@ test('a like counts when the server has taken it, and a second tap waits for tha
 })
 
 test.each(['like', 'list'])(
-  'a like given while the list renews shows, the %s answered first',
+  'a like during a reload is kept, with the reply for the %s first',
   async (first) => {
     const [liked, renewed] = [held<FakeReply>(), held<FakeReply>()]
-    const unlit = page(comments(1, 1, { laud: 2 }), 1, 0)
-    let answer: FakeReply | Promise<FakeReply> = unlit
+    const withoutLike = page(comments(1, 1, { laud: 2 }), 1, 0)
+    let answer: FakeReply | Promise<FakeReply> = withoutLike
     const { list, settled } = mountList(({ path }) => (path.endsWith('/like') ? liked.reply : answer))
     await settled()
     answer = renewed.reply
-    const renewal = list.vm.load()
+    const reload = list.vm.load()
     await list.find('.like').trigger('click')
 
-    const steps = [() => liked.give(ok()), () => renewed.give(unlit)]
+    const steps = [() => liked.give(ok()), () => renewed.give(withoutLike)]
     for (const step of first === 'like' ? steps : steps.toReversed()) {
       step()
       await flushPromises()
     }
-    await renewal
+    await reload
     await flushPromises()
     const heart = list.find('.like')
     expect([heart.text(), heart.attributes('aria-pressed')]).toEqual(['3', 'true'])
   },
 )
 
-test('a comment that is gone when somebody likes or answers it leaves the list', async () => {
+test('a like or a reply to a deleted comment removes it from the list', async () => {
   let left = 3
   const { list, texts, settled } = mountList(({ path }) =>
     path.endsWith('/like') ? refused(404, '评论不存在或已删除') : page(comments(1, left), left, 0),
@@ -326,7 +326,7 @@ test('a comment that is gone when somebody likes or answers it leaves the list',
   await vi.waitFor(() => expect(texts()).toEqual(['第1条']))
 })
 
-test('the preview of a post takes no likes', async () => {
+test('likes are disabled in the preview of a post', async () => {
   const { list, seen, settled } = mountList(() => page(comments(1, 1), 1, 0), { isPreview: true })
   await settled()
   await list.find('.like').trigger('click')

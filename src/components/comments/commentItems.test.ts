@@ -17,7 +17,7 @@ test.each([
   [ago(30 * DAY), '05-01'],
   ['昨天', '昨天'],
   [undefined, ''],
-])('a comment of %s reads "%s"', (written, shown) => {
+])('the time %s is shown as "%s"', (written, shown) => {
   expect(commentTime(written, NOW)).toBe(shown)
 })
 
@@ -29,19 +29,19 @@ test.each([
     ['a.jpg', 'b.jpg'],
   ],
   [null, []],
-])('the pictures %j are %j', (imgs, names) => {
+])('the pictures %j are read as %j', (imgs, names) => {
   const { imgs: urls } = toCommentItem({ imgs: imgs as string }, '')
   expect(urls.map((url) => url.replace(/.*\//, ''))).toEqual(names)
 })
 
-test('the author of the post is known by the id, whether it came as number or text', () => {
+test('the author of the post is recognized by a numeric or textual id', () => {
   const record = { addcode: 7, childlist: [{ addcode: 8 }, { addcode: 7, toname: '林' }] } as never
   const comment = toCommentItem(record, '7')
   expect([comment, ...comment.replies].map(({ isAuthor }) => isAuthor)).toEqual([true, false, true])
   expect(toCommentItem({}, '').isAuthor).toBe(false)
 })
 
-test('a comment takes its answers along', () => {
+test('removing a comment also removes its replies', () => {
   const comments = [
     toCommentItem({ reviewid: 1, childlist: [{ reviewid: 2 }, { reviewid: 3 }] } as never, ''),
     toCommentItem({ reviewid: 4 }, ''),
@@ -54,6 +54,6 @@ test.each([
   [{ data: { pinglunlist: [], pingluncount: '3', childcount: 5 } }, 3, 5],
   [{ data: { list: [], total: 4, pingluncount: '' } }, 4, undefined],
   [{ pinglunlist: [], pingluncount: 'x', childcount: '' }, 0, undefined],
-])('the reply %j counts %d comments and %s answers', (reply, count, replyCount) => {
+])('the response %j counts %d comments and %s replies', (reply, count, replyCount) => {
   expect(readCommentPage(reply as never)).toEqual({ records: [], count, replyCount })
 })

@@ -51,7 +51,7 @@ function toCommentReply(record: CommentRecord, authorId: number | string): Comme
     isLiked: Boolean(record.dianzan),
     createTime: record.adddate || record.createtime || '',
     location: record.location ?? '',
-    imgs: pictures(record.imgs),
+    imgs: parsePictures(record.imgs),
     parentId: record.baid ?? 0,
     isAuthor: isSameUser(record.addcode, authorId),
   }
@@ -62,7 +62,7 @@ export function isSameUser(one: number | string | undefined, other: number | str
   return Boolean(one && other) && String(one) === String(other)
 }
 
-function pictures(paths: unknown): string[] {
+function parsePictures(paths: unknown): string[] {
   const text = String(paths ?? '')
   return text
     .split(text.includes(';') ? ';' : ',')

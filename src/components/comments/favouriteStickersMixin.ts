@@ -19,7 +19,7 @@ export interface StickerItem {
   key?: string
 }
 
-const LABEL = '自定义'
+const DEFAULT_LABEL = '自定义'
 
 /** The user's favourite stickers, kept on the server, and whether they or the emoji show. The page places a `ConfirmDialog` for `confirmDialogMixin`. */
 export const favouriteStickersMixin = defineComponent({
@@ -51,7 +51,7 @@ export const favouriteStickersMixin = defineComponent({
         this.favEmojis = (reply.data ?? reply).map(({ id, url, label }) => ({
           id,
           url: resolveMediaUrl(url),
-          label: label || LABEL,
+          label: label || DEFAULT_LABEL,
         }))
       } catch (error) {
         logger.error('加载收藏表情失败:', error)
@@ -70,10 +70,10 @@ export const favouriteStickersMixin = defineComponent({
       dialogs.showLoading('上传中...', { mask: isModal })
       try {
         const key = await uploadPicture(picture).finally(dialogs.hideLoading)
-        const added = await addSticker(key, LABEL)
+        const added = await addSticker(key, DEFAULT_LABEL)
         if (added.code !== 0 && added.code !== 200) return dialogs.toast(added.msg || '收藏失败')
 
-        this.favEmojis.unshift({ id: added.data, url: resolveMediaUrl(key), label: LABEL, key })
+        this.favEmojis.unshift({ id: added.data, url: resolveMediaUrl(key), label: DEFAULT_LABEL, key })
         dialogs.toast('已收藏')
       } catch (error) {
         logger.warn('[sticker] 收藏失败:', error)

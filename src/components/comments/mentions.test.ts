@@ -8,7 +8,7 @@ beforeEach(() => privacy.markAgreed())
 const lin = { addcode: '2', nickname: '林$&', avatar: '' }
 const chen = { addcode: '3', nickname: '陈屿', avatar: '' }
 
-test('mentions follow the text in the order of selection; a second tap takes back the first of them', () => {
+test('mentions are appended in the order of selection; a second tap removes the first occurrence', () => {
   const both = [lin, chen].reduce(toggleMention, { text: '看 ', userIds: [] })
   expect(both).toEqual({ text: '看 @林$& @陈屿 ', userIds: ['2', '3'] })
 
@@ -16,16 +16,16 @@ test('mentions follow the text in the order of selection; a second tap takes bac
   expect(toggleMention(typedAgain, lin)).toEqual({ text: '看 @陈屿 @林$& ', userIds: ['3'] })
 })
 
-test('a mention that was deleted by hand still counts until it is taken back', () => {
+test('a mention that was deleted from the text stays selected until a second tap', () => {
   const { userIds } = toggleMention({ text: '看', userIds: ['2'] }, lin)
   expect(userIds).toEqual([])
 })
 
 test.each([
   { rule: 'fans', fans: [{ userId: 2 }, { addcode: 2 }, { nickname: 'x' }], friends: null, ids: ['2'] },
-  { rule: 'friends, when nobody follows', fans: [], friends: [{ id: 5 }], ids: ['5'] },
-  { rule: 'nobody, when friends fail', fans: [], friends: null, ids: [] },
-])('one can mention $rule', async ({ fans, friends, ids }) => {
+  { rule: 'friends, if there are no fans', fans: [], friends: [{ id: 5 }], ids: ['5'] },
+  { rule: 'nobody, if loading the friends fails', fans: [], friends: null, ids: [] },
+])('the user can mention $rule', async ({ fans, friends, ids }) => {
   fakeServer(({ path }) => {
     if (path === '/open/user/fans') return ok({ list: fans })
     return friends ? ok({ list: friends }) : refused(500, '')

@@ -2,24 +2,24 @@ import { userApi } from '@/api/user'
 import { type ShareFriend, loadFans, toFan } from '@/components/share/fanShare'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-const MAX = TEXT_LIMITS.comment.mentions
+const MAX_MENTIONS = TEXT_LIMITS.comment.mentions
 
 /** Whom a user may want to mention: the newest fans, else friends. */
 export async function loadMentionCandidates(userId: string): Promise<ShareFriend[]> {
   const fans = await loadFans(userId)
-  return withoutDoubles(fans.length ? fans : await loadFriends(userId))
+  return withoutDuplicates(fans.length ? fans : await loadFriends(userId))
 }
 
 async function loadFriends(userId: string): Promise<ShareFriend[]> {
   try {
-    const { data } = await userApi.getFriends(userId, 1, MAX)
+    const { data } = await userApi.getFriends(userId, 1, MAX_MENTIONS)
     return (data?.list ?? []).map(toFan)
   } catch {
     return [] // the fans were the ones asked for
   }
 }
 
-function withoutDoubles(people: ShareFriend[]): ShareFriend[] {
+function withoutDuplicates(people: ShareFriend[]): ShareFriend[] {
   const known = new Set([''])
   return people.filter(({ addcode }) => !known.has(addcode) && known.add(addcode))
 }
