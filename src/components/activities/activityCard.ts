@@ -6,10 +6,10 @@ import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#shared/activityTime'
 import { ACTIVITY_STATE } from '#shared/states'
 
-/** Of an activity without a picture. */
+/** Cover of an activity without a picture. */
 export const ACTIVITY_COVER = '/static/img/bg02.png'
 
-/** An activity in the list of the home page. Pictures stand as the server names them. */
+/** An activity as lists show it. */
 export interface ActivityCard {
   id: Id
   title: string
@@ -29,7 +29,7 @@ export interface ActivityCard {
   wishCount: number
 }
 
-/** Some replies name the same thing otherwise. */
+/** An activity from the server. Some endpoints use other names for the same fields. */
 export interface ActivityItem extends Partial<Omit<Activity, 'tags' | 'imgs'>> {
   lordid?: Id
   name?: string
@@ -71,7 +71,7 @@ function normalizeActivityTags({ tags, categoryName, exhibitionName }: ActivityI
   return texts.map((text) => String(text ?? '').trim()).filter(Boolean)
 }
 
-/** One page of a list of activities, or of what people offer. */
+/** Converts a reply with activities, or with offers, to a list page. */
 export function readActivityPage<Item, Row>(
   data: { list?: Item[]; pageInfo?: ActivityPage['pageInfo'] } | null,
   pageSize: number,

@@ -4,13 +4,13 @@ import { serverNow } from '@/utils/serverTime'
 
 export interface ActivityStatus {
   type: 'recruiting' | 'ongoing' | 'ended' | ''
-  /** Empty, like the type, when a time cannot be read. */
+  /** Empty, like `type`, if a time can't be parsed. */
   label: string
 }
 
 type Times = Partial<Pick<Activity, 'startTime' | 'endTime' | 'startAt' | 'endAt'>>
 
-/** Whether an activity has begun, and whether it is over. */
+/** Status of an activity by the server's clock. */
 export function getActivityStatus({ startTime, endTime, startAt, endAt }: Times): ActivityStatus {
   const [start, end] = [momentOf(startAt, startTime), momentOf(endAt, endTime)]
   const now = serverNow()

@@ -10,7 +10,7 @@ import AlbumPicker from './AlbumPicker.vue'
 
 const { maxVideoSize } = clientConfig.upload
 
-/** A phone with 60 photos and three videos, of which one is a byte too large. */
+/** A phone with 60 photos and three videos, one of them a byte too large. */
 vi.mock('@/platform/gallery', () => {
   const row = (type: string, size: number, n: number) => ({ id: `${type}${n}`, type, size, duration: 0 })
   const rows: Record<string, object[]> = {

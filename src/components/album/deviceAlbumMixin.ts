@@ -6,12 +6,12 @@ import { logger } from '@/utils/logger'
 const PAGE_SIZE = 40
 const ALL_ITEMS = '最近项目'
 
-/** Reads the phone's gallery page by page: photos or videos, of one album or of all. */
+/** Infinite scroll through the phone's gallery: photos or videos, of one album or of all. */
 export const deviceAlbumMixin = defineComponent({
   data() {
     return {
       currentTab: 'photo' as 'photo' | 'video',
-      /** The album on show; null for all albums. */
+      /** Null for all albums. */
       currentBucket: null as string | null,
       galleryItems: [] as AlbumItem[],
       galleryTotal: 0,
@@ -19,7 +19,7 @@ export const deviceAlbumMixin = defineComponent({
       showAlbumList: false,
       albumList: [] as GalleryAlbum[],
       albumLoading: false,
-      /** How many items the user has scrolled for. */
+      /** Number of items that the user has scrolled to. */
       _requestedCount: PAGE_SIZE,
       _latestAlbumRequest: 0,
       _currentLoad: Promise.resolve(),
@@ -38,7 +38,7 @@ export const deviceAlbumMixin = defineComponent({
   },
 
   methods: {
-    /** Shows at once what was there last time, then what is there now; false when nothing can be read. */
+    /** Stale-while-revalidate: shows the known items, then reads the folder again. False if that fails. */
     async readGallery(): Promise<boolean> {
       this.loading = true
       try {
@@ -56,7 +56,7 @@ export const deviceAlbumMixin = defineComponent({
       }
     },
 
-    /** Reads the items on show anew; a later call for another tab or album wins. */
+    /** Reloads the list. A later call, such as for another tab or album, overrides this one. */
     loadItems(): Promise<void> {
       const request = ++this._latestAlbumRequest
       const shown = loadItems(this.mediaType, this.currentBucket, 0, this._requestedCount)

@@ -48,7 +48,7 @@ test('lifting the finger after the long press does not close the menu', async ()
   const backdrop = menu.find('.bottom-sheet')
   expect(buttons()).toEqual(['复制', '取消'])
 
-  await backdrop.trigger('click') // it began before the menu was there
+  await backdrop.trigger('click') // the press began before the menu opened
   expect(buttons()).toHaveLength(2)
   await backdrop.trigger('pointerdown')
   await backdrop.trigger('click')

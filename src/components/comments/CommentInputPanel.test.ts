@@ -92,7 +92,7 @@ test.each([
 ])('a reply to $target is sent with the ids of its target', async ({ target, ids }) => {
   const { panel, tap, write, sent } = await openPanel({ replyTarget: target })
   expect(panel.find('textarea').attributes('placeholder')).toBe('回复 陈屿')
-  await panel.setProps({ replyTarget: null }) // the host may forget it
+  await panel.setProps({ replyTarget: null }) // the page may reset it
   await write('好')
   await tap('发送')
   await vi.waitFor(() =>

@@ -9,7 +9,7 @@ import { privacy } from '@/utils/privacy'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import DetailCommentList from './DetailCommentList.vue'
 
-/** Draws every row: here nothing has a height to scroll. */
+/** Renders every row, because elements have no height in tests. */
 const WholeList = defineComponent({
   inheritAttrs: false,
   props: { rows: { type: Array, required: true } },
@@ -100,7 +100,7 @@ test('a reload keeps all loaded pages; if one of them fails, only the first page
   expect([texts()[0], texts().length]).toEqual(['第14条', 10])
 })
 
-/** Answers with pages of `written` comments, the newest first, as it finds them when it is asked. */
+/** Replies with a page of the `written` comments, newest first. */
 const newestFirst = (written: number[], { query }: SeenRequest): FakeReply =>
   page(
     written
@@ -321,7 +321,7 @@ test('a like or a reply to a deleted comment removes it from the list', async ()
   await list.find('.like').trigger('click')
   await vi.waitFor(() => expect(texts()).toEqual(['第1条', '第2条']))
   left = 1
-  events.emit(COMMENT_MISSING, '6') // below another post
+  events.emit(COMMENT_MISSING, '6') // of another post
   events.emit(COMMENT_MISSING, '5')
   await vi.waitFor(() => expect(texts()).toEqual(['第1条']))
 })

@@ -5,15 +5,15 @@ export interface CommentReply {
   reviewId: number
   userId: number
   nickname: string
-  /** "" without one. */
+  /** "" if unset. */
   avatar: string
   content: string
-  /** Whom it answers, when that is another reply. */
+  /** Set if it answers another reply; else "". */
   replyToNickname: string
   likeCount: number
   isLiked: boolean
   createTime: string
-  /** Where it was written; "" when that is unknown. */
+  /** City of the author; "" if unknown. */
   location: string
   imgs: string[]
   parentId: number
@@ -21,13 +21,13 @@ export interface CommentReply {
   isAuthor: boolean
 }
 
-/** A comment as lists keep it. Hosts hand it back as the target of an answer. */
+/** A top-level comment. It is also a valid `CommentReplyTarget`. */
 export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
   _showReplies: boolean
   replies: CommentReply[]
 }
 
-/** The fields come from servers of several ages, so each may be missing. */
+/** A comment from the server. Older endpoints lack some fields. */
 export type CommentRecord = Partial<Comment> & { createtime?: string }
 
 export function toCommentItem(record: CommentRecord, authorId: number | string): CommentItem {
@@ -57,7 +57,7 @@ function toCommentReply(record: CommentRecord, authorId: number | string): Comme
   }
 }
 
-/** Neither is empty and both are the same, whether they came as numbers or as texts. */
+/** Compares ids, which may be numbers or texts. Empty ones never match. */
 export function isSameUser(one: number | string | undefined, other: number | string): boolean {
   return Boolean(one && other) && String(one) === String(other)
 }
@@ -75,7 +75,7 @@ export function countReplies(comments: CommentItem[]): number {
   return comments.reduce((sum, comment) => sum + comment.replies.length, 0)
 }
 
-/** Takes a comment with its answers, or one answer, out of the list; tells how many texts are gone. */
+/** Removes a comment with its replies, or one reply. Returns the number of removed entries. */
 export function removeComment(comments: CommentItem[], reviewId: number): number {
   const index = comments.findIndex((comment) => comment.reviewId === reviewId)
   if (index >= 0) return 1 + comments.splice(index, 1)[0].replies.length

@@ -4,13 +4,13 @@ import type { CommentRecord } from './commentItems'
 
 export interface CommentRecords {
   records: CommentRecord[]
-  /** Of the whole post, without answers. */
+  /** All comments on the post, without replies. */
   count: number
-  /** Answers of the whole post, where the server tells. */
+  /** All replies on the post, if the server counts them. */
   replyCount?: number
 }
 
-/** The comments of a list reply, under any of the names that servers have given them. */
+/** Reads a page of comments. Endpoints use different names for its fields. */
 export function readCommentPage(reply: ApiResponse): CommentRecords {
   const page = reply.data ?? reply
   return {

@@ -9,19 +9,17 @@ import { choosePicture, uploadPicture } from '@/utils/media/uploadPictures'
 import { isLoggedIn } from '@/utils/login/session'
 import { showFailure } from '@/utils/request/showFailure'
 
-/** A favourite sticker. */
 export interface StickerItem {
   id?: number
-  /** An address that shows it. */
   url: string
   label: string
-  /** What records keep of it, where the address may expire. */
+  /** File key of a new sticker. */
   key?: string
 }
 
 const DEFAULT_LABEL = '自定义'
 
-/** The user's favourite stickers, kept on the server, and whether they or the emoji show. The page places a `ConfirmDialog` for `confirmDialogMixin`. */
+/** The user's favourite stickers, for `EmojiPanel`. Needs a `ConfirmDialog`, as in `confirmDialogMixin`. */
 export const favouriteStickersMixin = defineComponent({
   mixins: [confirmDialogMixin],
 
@@ -34,7 +32,7 @@ export const favouriteStickersMixin = defineComponent({
   },
 
   methods: {
-    /** What could not be loaded before is asked for again. */
+    /** Also retries a failed load. */
     chooseEmojiTab(tab: 'sys' | 'fav'): void {
       this.emojiTab = tab
       if (tab === 'fav' && !this.favEmojis.length) void this.loadFavEmojis()

@@ -4,7 +4,7 @@ import { TEXT_LIMITS } from '#shared/textLimits'
 
 const MAX_MENTIONS = TEXT_LIMITS.comment.mentions
 
-/** Whom a user may want to mention: the newest fans, else friends. */
+/** Users to suggest for a mention: the newest fans, or friends if there are none. */
 export async function loadMentionCandidates(userId: string): Promise<ShareFriend[]> {
   const fans = await loadFans(userId)
   return withoutDuplicates(fans.length ? fans : await loadFriends(userId))
@@ -15,7 +15,7 @@ async function loadFriends(userId: string): Promise<ShareFriend[]> {
     const { data } = await userApi.getFriends(userId, 1, MAX_MENTIONS)
     return (data?.list ?? []).map(toFan)
   } catch {
-    return [] // the fans were the ones asked for
+    return [] // they are only a fallback
   }
 }
 
@@ -30,7 +30,7 @@ export interface MentionedText {
   userIds: string[]
 }
 
-/** Mentions somebody at the end of the text, or takes the mention back. */
+/** Appends a mention to the text, or removes it. */
 export function toggleMention({ text, userIds }: MentionedText, person: ShareFriend): MentionedText {
   const mention = `@${person.nickname} `
   return userIds.includes(person.addcode)

@@ -5,7 +5,7 @@ import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { loadMentionCandidates } from './mentions'
 
-/** Whom a comment can mention, and whom it does. */
+/** Suggested and selected mentions of a new comment. */
 export const mentionsMixin = defineComponent({
   data() {
     return {

@@ -1,15 +1,14 @@
 import type { CommentItem, CommentReply } from './commentItems'
 
-/** Whom a new comment answers. A `CommentItem` is one as it stands. */
+/** The comment or reply that a new comment answers. */
 export interface CommentReplyTarget {
-  /** The comment under which the answer goes. */
+  /** The top-level comment. */
   reviewId: number
   nickname: string
-  /** The reply that is answered. */
+  /** Set if it answers a reply. */
   subReplyReviewId?: number
 }
 
-/** The target for an answer to a reply. */
 export function answerToReply(comment: CommentItem, reply: CommentReply): CommentReplyTarget {
   return { reviewId: comment.reviewId, nickname: reply.nickname, subReplyReviewId: reply.reviewId }
 }

@@ -5,15 +5,15 @@ import type { CommentReplyTarget } from './replyTarget'
 export interface NewComment {
   lordId: string
   content: string
-  /** Local paths and web addresses. */
+  /** Local paths or URLs. */
   pictures: string[]
   mentionedIds: string[]
   answers: CommentReplyTarget | null
-  /** Where the writer is; "" when nobody knows. */
+  /** The user's city; "" if unknown. */
   city: Promise<string>
 }
 
-/** Uploads the pictures and posts the comment. Rejects when either fails; nothing is posted without a picture. */
+/** Uploads the pictures, then posts the comment. If an upload fails, nothing is posted. */
 export async function sendComment(comment: NewComment, pace: UploadPace): Promise<void> {
   const [images, city] = await Promise.all([uploadPictures(comment.pictures, pace), comment.city])
   const form = {
