@@ -1,8 +1,8 @@
-const USUAL = 544
-const MIN = 420
-const MAX = 750
+const DEFAULT_RPX = 544
+const MIN_RPX = 420
+const MAX_RPX = 750
 
 /** Height in design units of a banner that fills the width with a picture of this ratio (width divided by height). */
 export function bannerHeight(ratio = 0): number {
-  return ratio > 0 ? Math.round(Math.min(MAX, Math.max(MIN, 750 / ratio))) : USUAL
+  return ratio > 0 ? Math.round(Math.min(MAX_RPX, Math.max(MIN_RPX, 750 / ratio))) : DEFAULT_RPX
 }

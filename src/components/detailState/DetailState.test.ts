@@ -49,7 +49,7 @@ test.each<{ type: DetailStateType; buttons: string[]; actions: string[] }>([
   expect(done).toEqual(actions)
 })
 
-test('a page may choose its own texts and leave a button out', () => {
+test('a page can override the texts and remove a button', () => {
   const state = mount(DetailState, {
     props: { type: 'offline', title: '展会已结束', desc: '', secondaryText: '' },
   })
@@ -58,7 +58,7 @@ test('a page may choose its own texts and leave a button out', () => {
   expect(state.findAll('button').map((button) => button.text())).toEqual(['返回'])
 })
 
-test('a failed load asks a guest to log in, and a member to try again', () => {
+test('after a failed load guests are asked to log in, and users to retry', () => {
   const { vm } = mount(Page)
   const failure = new ApiError('系统繁忙', { code: 500, msg: '系统繁忙', data: null })
   expect(vm.applyDetailError(failure)).toBe('login')

@@ -45,7 +45,7 @@ test.each([
 })
 
 test.each([
-  { who: 'anybody', detail: { datapower: '0' }, myId: '', seen: true },
+  { who: 'everybody', detail: { datapower: '0' }, myId: '', seen: true },
   { who: 'a guest', detail: { datapower: 2 }, myId: '', seen: '登录后即可查看该内容' },
   { who: 'a guest', detail: { datapower: 4, userno: '12' }, myId: '', seen: true },
   { who: 'a friend', detail: { datapower: 1, guanzhuta: true, authorFollowsMe: true }, myId: 12, seen: true },
@@ -57,15 +57,20 @@ test.each([
     myId: 12,
     seen: '该内容为私密内容，仅作者本人可见',
   },
-  { who: 'a chosen one', detail: { datapower: 3, useryes: '34,, 12 ' }, myId: 12, seen: true },
-  { who: 'one not chosen', detail: { datapower: 3, useryes: '123' }, myId: 12, seen: '该内容仅指定用户可见' },
+  { who: 'a selected user', detail: { datapower: 3, useryes: '34,, 12 ' }, myId: 12, seen: true },
   {
-    who: 'one left out',
+    who: 'a user who is not selected',
+    detail: { datapower: 3, useryes: '123' },
+    myId: 12,
+    seen: '该内容仅指定用户可见',
+  },
+  {
+    who: 'an excluded user',
     detail: { datapower: 4, userno: '12', addcode: 12 },
     myId: 12,
     seen: '你没有权限查看该内容',
   },
-])('a post with the right $detail.datapower shows $who: $seen', ({ detail, myId, seen }) => {
+])('visibility $detail.datapower of a post, for $who: $seen', ({ detail, myId, seen }) => {
   const { blocked, desc } = checkVisibility(detail, { myId })
   expect(blocked ? desc : true).toBe(seen)
 })
@@ -89,7 +94,7 @@ test.each([
   { error: { message: '服务器错误' }, member: 'error', guest: 'error' },
   { error: { message: '接口不存在: https://api.example/open' }, member: 'error', guest: 'error' },
   { error: undefined, member: 'error', guest: 'login' },
-])('a load that fails with $error gives "$member", to a guest "$guest"', ({ error, member, guest }) => {
+])('the error $error leads to the state "$member", for guests "$guest"', ({ error, member, guest }) => {
   expect(stateFromError(error)).toBe(member)
   expect(stateFromError(error, { isLoggedIn: false })).toBe(guest)
 })

@@ -162,7 +162,7 @@ export type VisibilityCheck =
   | { blocked: false; type?: undefined; desc?: undefined }
   | { blocked: true; type: DetailStateType; desc: string }
 
-const LIMITED: number[] = [SEEN_BY.friends, SEEN_BY.author, SEEN_BY.some, SEEN_BY.allBut]
+const RESTRICTED: number[] = [SEEN_BY.friends, SEEN_BY.author, SEEN_BY.some, SEEN_BY.allBut]
 
 /** Whether the author of a post lets this viewer see it. */
 export function checkVisibility(
@@ -183,23 +183,24 @@ export function checkVisibility(
   const viewer = viewerId(myId)
   const isAuthor = isViewer(detail.addcode || detail.author?.userid || detail.author?.userId, myId)
   const follows = detail.isFollowed || detail.isFollow || detail.guanzhuta
-  if (isPreview || !LIMITED.includes(seenBy)) return { blocked: false }
+  if (isPreview || !RESTRICTED.includes(seenBy)) return { blocked: false }
 
   const isForAllBut = seenBy === SEEN_BY.allBut
   if (!viewer)
     return isForAllBut ? { blocked: false } : { blocked: true, type: 'login', desc: '登录后即可查看该内容' }
 
   const refuse = (desc: string): VisibilityCheck => ({ blocked: true, type: 'permission', desc })
-  if (isForAllBut && ids(detail.userno).includes(viewer)) return refuse('你没有权限查看该内容')
+  if (isForAllBut && splitIds(detail.userno).includes(viewer)) return refuse('你没有权限查看该内容')
   if (isForAllBut || isAuthor) return { blocked: false }
   if (seenBy === SEEN_BY.author) return refuse('该内容为私密内容，仅作者本人可见')
   if (seenBy === SEEN_BY.friends && !(follows && detail.authorFollowsMe))
     return refuse('该内容仅互相关注的人可见')
-  if (seenBy === SEEN_BY.some && !ids(detail.useryes).includes(viewer)) return refuse('该内容仅指定用户可见')
+  if (seenBy === SEEN_BY.some && !splitIds(detail.useryes).includes(viewer))
+    return refuse('该内容仅指定用户可见')
   return { blocked: false }
 }
 
-function ids(joined: string | null | undefined): string[] {
+function splitIds(joined: string | null | undefined): string[] {
   return (joined ?? '').split(',').map((id) => id.trim())
 }
 
@@ -216,7 +217,7 @@ function isViewer(author: Value | undefined, myId: Value | undefined): boolean {
 const SERVER_FAILED = /^(服务器错误|后端返回了错误页面|接口不存在)/
 
 /** What the server's words mean; the first that fit decide. */
-const MEANINGS: [RegExp, DetailStateType][] = [
+const STATE_BY_MESSAGE: [RegExp, DetailStateType][] = [
   [SERVER_FAILED, 'error'],
   [/未登录|请登录|登录已?(失效|过期)|token.*(无效|失效|过期)/i, 'login'],
   [/下架|下线|已停止|停售/, 'offline'],
@@ -244,8 +245,8 @@ export function stateFromError(
   if (code === 403) return 'permission'
   if (code === 404 || code === 410) return 'deleted'
 
-  const meaning = MEANINGS.find(([words]) => words.test(message))?.[1]
-  if (meaning) return meaning
+  const state = STATE_BY_MESSAGE.find(([pattern]) => pattern.test(message))?.[1]
+  if (state) return state
 
   const networkFailed = code === undefined && /网络|超时|timeout|fail|请求失败/i.test(message)
   return isLoggedIn || networkFailed ? 'error' : 'login'

@@ -19,6 +19,6 @@ test.each([
   { record: { distance: '3.2km' }, text: '3.2km' },
   { record: { location: '东岸会展中心' }, text: '东岸会展中心' },
   { record: {}, text: '未知地点' },
-])('$record lies at "$text"', ({ record, text }) => {
+])('the place of $record is shown as "$text"', ({ record, text }) => {
   expect(placeText(exhibitionCard(record))).toBe(text)
 })

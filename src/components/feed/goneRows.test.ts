@@ -9,27 +9,27 @@ import { nolikeListMixin } from './nolikeListMixin'
 
 test.each([
   {
-    gone: 'the posts of somebody who is blocked',
+    gone: 'posts of a blocked user',
     isGone: ({ addcode }: { addcode: number }) => addcode === 7,
-    tell: () => events.emit('bz:user-blocked', { userId: '7' }),
+    notify: () => events.emit('bz:user-blocked', { userId: '7' }),
     left: [2, 4],
     next: 6,
   },
   {
-    gone: 'a post that turned out to be deleted',
+    gone: 'a deleted post',
     isGone: ({ id }: { id: number }) => id === 2,
-    tell: () => dropFromLists('2'),
+    notify: () => dropFromLists('2'),
     left: [1, 3, 4],
     next: 5,
   },
   {
-    gone: 'a post that is disliked',
+    gone: 'a disliked post',
     isGone: ({ id }: { id: number }) => id === 1,
-    tell: () => markNolike(1),
+    notify: () => markNolike(1),
     left: [2, 3, 4],
     next: 5,
   },
-])('$gone: out of a loaded list, and none behind is missed', async ({ isGone, tell, left, next }) => {
+])('$gone: removed, and the next page skips no post', async ({ isGone, notify, left, next }) => {
   const posts = [1, 2, 3, 4, 5, 6].map((id) => ({ id, addcode: id % 2 ? 7 : 8 }))
   const server = { posts }
   const List = defineComponent({
@@ -49,7 +49,7 @@ test.each([
   await vm.loadData()
 
   server.posts = posts.filter((post) => !isGone(post))
-  tell()
+  notify()
   expect(ids()).toEqual(left)
   await vi.waitFor(() => expect(ids()).toEqual([...left, next]))
 })

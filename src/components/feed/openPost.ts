@@ -40,7 +40,7 @@ export function openVideo(card: FeedCard, list?: CardList, feed?: 'video'): void
   if (isOpeningPage()) return
 
   const id = String(card.id)
-  const ids = (list?.cards ?? []).filter(({ isVideo }) => isVideo).map((one) => String(one.id))
+  const ids = (list?.cards ?? []).filter(({ isVideo }) => isVideo).map((video) => String(video.id))
   setPostPlaceholder(card)
   setPlaylist(list ? { order: {}, ...list, ids } : null)
   void prefetchPostDetail(id)

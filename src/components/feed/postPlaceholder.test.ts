@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setPostPlaceholder, takePostPlaceholder } from './postPlaceholder'
 
-test('what a card knows is for the page that its tap opens, and for no later one', () => {
+test('the placeholder can be taken once, by the page of its post', () => {
   const post = { id: 5, title: '茶', img: '', avatar: '', nickname: '', isLiked: false }
   setPostPlaceholder(post)
   expect(takePostPlaceholder('6')).toBeNull()

@@ -21,7 +21,7 @@ test.each<{ platform: device.DeviceInfo['platform']; query?: string | object; ur
   expect(videoDetailUrl(query as string)).toBe(url)
 })
 
-test('two taps load a post once, and its page gets it once', async () => {
+test('two taps prefetch a post once, and it can be read once', async () => {
   const seen = fakeServer(({ query }) => ok({ lordid: query.lordid }))
   const first = prefetchPostDetail(5)
   expect(prefetchPostDetail('5')).toBe(first)
@@ -34,9 +34,9 @@ test('two taps load a post once, and its page gets it once', async () => {
 })
 
 test.each([
-  { who: 'a page that did not wait', take: () => void readPrefetchedPostDetail(5) },
-  { who: 'a user who has left', take: () => events.emit('bz:logout') },
-])('what was loaded for $who is not kept for the next', async ({ take }) => {
+  { who: 'a page that has already read it', take: () => void readPrefetchedPostDetail(5) },
+  { who: 'a user who has logged out', take: () => events.emit('bz:logout') },
+])('a post that arrives for $who is not stored', async ({ take }) => {
   const { reply, give } = held<FakeReply>()
   fakeServer(() => reply)
   const loading = prefetchPostDetail(5)
@@ -46,7 +46,7 @@ test.each([
   expect(readPrefetchedPostDetail(5)).toBeNull()
 })
 
-test('eight posts are kept, the newest', async () => {
+test('only the eight newest posts are stored', async () => {
   fakeServer(({ query }) => ok(query))
   for (let id = 1; id <= 9; id++) await prefetchPostDetail(id)
   expect([readPrefetchedPostDetail(1), readPrefetchedPostDetail(2)]).toEqual([
@@ -55,7 +55,7 @@ test('eight posts are kept, the newest', async () => {
   ])
 })
 
-test('a post that cannot be loaded leaves nothing behind', async () => {
+test('a failed prefetch stores nothing', async () => {
   fakeServer(() => refused(1, '已删除'))
   expect(await prefetchPostDetail(5)).toBeNull()
   expect(readPrefetchedPostDetail(5)).toBeNull()

@@ -6,7 +6,7 @@ import { pageUrl, type PageUrl } from '@/platform/navigation'
 
 type Detail = PostDetail | null
 
-const MAX_KEPT = 8
+const MAX_PREFETCHED = 8
 
 /** Loaded ahead, by post id, oldest first. */
 const details = new Map<string, PostDetail>()
@@ -37,7 +37,7 @@ export function prefetchPostDetail(postId: Id): Promise<Detail> | null {
     if (!isWanted) return loaded
 
     loading.delete(id)
-    if (loaded) keep(id, loaded)
+    if (loaded) store(id, loaded)
     return loaded
   })
   loading.set(id, detail)
@@ -53,10 +53,10 @@ async function load(id: string): Promise<Detail> {
   }
 }
 
-function keep(id: string, detail: PostDetail): void {
+function store(id: string, detail: PostDetail): void {
   details.set(id, detail)
   const [oldest] = details.keys()
-  if (details.size > MAX_KEPT) details.delete(oldest!)
+  if (details.size > MAX_PREFETCHED) details.delete(oldest!)
 }
 
 /** Hands out what was loaded ahead, or what still loads: once, so that the next visit sees the post as it is then. */

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import HomepageHeader from './HomepageHeader.vue'
 import { homepageOwner } from './owner'
 
-test('a homepage counts nobody before its record has come, and says 0 only when the server does', async () => {
+test('follow and fan counts stay empty until the record has loaded', async () => {
   const header = mount(HomepageHeader, {
     props: { owner: homepageOwner({}), noName: '用户' },
     global: { stubs: { 'status-bar': true } },

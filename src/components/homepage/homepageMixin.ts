@@ -19,10 +19,10 @@ export interface HomepageHost {
 export interface Homepage extends Omit<InstanceType<typeof homepageMixin>, `$${string}`> {}
 
 /** From here on the bar shows in place of the header's buttons. */
-const BAR_PX = 50
-const PROBE_PAUSE_MS = 1000
+const STICKY_THRESHOLD_PX = 50
+const MIN_PROBE_INTERVAL_MS = 1000
 /** So long the tabs wait for what the probes say, so that none goes away under a finger. */
-const SETTLING_MS = 600
+const MAX_SETTLING_MS = 600
 
 /** Which optional tabs had something to show, by user: the strip then stands at once. */
 const knownTabs = new Map<string, Record<OptionalTab, boolean>>()
@@ -38,7 +38,7 @@ export const homepageMixin = defineComponent({
 
   data() {
     return {
-      stickyThreshold: BAR_PX,
+      stickyThreshold: STICKY_THRESHOLD_PX,
       userId: '',
       record: null as HomepageRecord | null,
       recordFailed: false,
@@ -51,7 +51,7 @@ export const homepageMixin = defineComponent({
       /** What the tabs loaded before this time, in ms, is old. */
       freshSince: 0,
       _lastProbeAt: 0,
-      _settling: undefined as ReturnType<typeof setTimeout> | undefined,
+      _settlingTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     }
   },
 
@@ -74,7 +74,7 @@ export const homepageMixin = defineComponent({
   },
 
   beforeUnmount() {
-    clearTimeout(this._settling)
+    clearTimeout(this._settlingTimer)
   },
 
   methods: {
@@ -85,7 +85,7 @@ export const homepageMixin = defineComponent({
       const known = knownTabs.get(userId)
       if (known) this.shownTabs = { ...known }
       this.areTabsSettled = known !== undefined
-      this._settling = setTimeout(() => (this.areTabsSettled = true), SETTLING_MS)
+      this._settlingTimer = setTimeout(() => (this.areTabsSettled = true), MAX_SETTLING_MS)
     },
 
     onHomepageScroll({ detail: { scrollTop } }: { detail: { scrollTop: number } }): void {
@@ -102,7 +102,7 @@ export const homepageMixin = defineComponent({
 
     /** All optional tabs at first, later those that were empty: a tab that has shown stays. */
     async probeTabs(isFirst: boolean): Promise<void> {
-      if (!this.userId || Date.now() - this._lastProbeAt < PROBE_PAUSE_MS) return
+      if (!this.userId || Date.now() - this._lastProbeAt < MIN_PROBE_INTERVAL_MS) return
 
       this._lastProbeAt = Date.now()
       const probes = Object.entries((this as unknown as HomepageHost).tabProbes()) as [

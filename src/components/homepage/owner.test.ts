@@ -7,17 +7,17 @@ test.each([
   ['广东', '深圳', '广东 · 深圳'],
   ['', ' 深圳', '深圳'],
   [undefined, null, '暂无设置城市'],
-])('%s and %s read "%s"', (province, city, line) => {
+])('the province %s and the city %s are shown as "%s"', (province, city, line) => {
   expect(cityLine(province, city)).toBe(line)
 })
 
-test('a homepage hides a place that its owner hides, and reads older names of the same thing', () => {
+test('a hidden city is not shown, and legacy field names are read', () => {
   expect(homepageOwner({ city: '深圳', cityIsPublic: 0 }).place).toBe('')
   expect(homepageOwner({ city: '深圳' }).place).toBe('深圳')
   expect(homepageOwner({ fanCount: 0, fans: 3, userid: 7 })).toMatchObject({ fanCount: 3, userId: '7' })
 })
 
-test('a user without a name and a picture can be passed on', () => {
+test('a user without a name and an avatar can be shared', () => {
   expect(homepageShareInfo(homepageOwner({ userId: 7 }))).toMatchObject({
     title: '用户的个人主页',
     imageUrl: '/static/img/user.png',
@@ -36,6 +36,6 @@ test.each([
     'tab=pro&userId=8&preview=1',
   ],
   ['/pages/mine/mine', 'no', {}, ['page'], 'tab=lord'],
-] as const)('an older address leads to %s at %s', (page, tab, query, kept, expected) => {
+] as const)('a legacy address redirects to %s with the tab %s', (page, tab, query, kept, expected) => {
   expect(homepageTabUrl(page, tab, query, [...kept])).toBe(`${page}?${expected}`)
 })

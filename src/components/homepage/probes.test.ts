@@ -16,16 +16,16 @@ test.each([
   [reply({ list: [] }), false],
   [reply(null), false],
   [reply({ total: 3 }, 200), null],
-])('a tab whose list answers %j has content: %s', async (answer, hasContent) => {
+])('a tab whose list replies with %j has content: %s', async (answer, hasContent) => {
   expect(await probeTabHasContent(async () => answer)).toBe(hasContent)
 })
 
-test('a tab stays as it is when nobody can tell what is in it', async () => {
+test('a failed probe returns null', async () => {
   expect(await probeTabHasContent(() => Promise.reject(new Error('timeout')))).toBeNull()
   expect(await probeActivityTabHasContent('')).toBeNull()
 })
 
-test('one activity, organised or visited, is enough for the tab', async () => {
+test('one organised or attended activity is enough for the tab', async () => {
   vi.spyOn(activityApi, 'getPage').mockResolvedValue(reply({}))
   const history = vi.spyOn(activityApi, 'getHistory').mockResolvedValue(reply([{}]))
   expect(await probeActivityTabHasContent(1)).toBe(true)

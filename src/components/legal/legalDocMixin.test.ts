@@ -33,7 +33,7 @@ beforeEach(() => {
   privacy.setBrowseMode()
 })
 
-test('the built-in text is shown, and nothing is sent, until the user has decided', async () => {
+test('before the decision about privacy, the built-in text is shown and nothing is requested', async () => {
   privacy.clearAgreed()
   const seen = fakeServer(() => ok(newer))
   const page = await openPage()
@@ -45,7 +45,7 @@ test('the built-in text is shown, and nothing is sent, until the user has decide
   expect(seen).toMatchObject([{ path: '/open/legal/doc', query: { code: 'service' } }])
 })
 
-test('a newer text of the server is shown, and kept on the device for a week', async () => {
+test('a newer text from the server is shown and cached for a week', async () => {
   fakeServer(() => ok(newer))
   expect((await openPage()).text()).toBe(newer.docTitle)
 
@@ -61,24 +61,24 @@ test.each<{ what: string; reply: FakeReply }>([
   { what: 'another document', reply: ok({ ...newer, code: 'privacy' }) },
   { what: 'a document without blocks', reply: ok({ ...newer, blocks: null }) },
   { what: 'an error', reply: { status: 500 } },
-])('a server that sends $what changes nothing', async ({ reply }) => {
+])('an invalid reply is ignored: $what', async ({ reply }) => {
   fakeServer(() => reply)
   expect((await openPage()).text()).toBe(builtIn.docTitle)
   expect(storage.get(KEY)).toBeNull()
 })
 
 test.each([
-  { kept: 'a record as JSON text', value: JSON.stringify({ data: newer }), shown: newer },
-  { kept: 'a record without a time', value: { data: newer }, shown: newer },
-  { kept: 'damaged text', value: '{"data":', shown: builtIn },
-  { kept: 'a record of another form', value: { data: {} }, shown: builtIn },
-])('$kept is read as far as it can be', async ({ value, shown }) => {
+  { cached: 'a record as JSON text', value: JSON.stringify({ data: newer }), shown: newer },
+  { cached: 'a record without a time', value: { data: newer }, shown: newer },
+  { cached: 'damaged text', value: '{"data":', shown: builtIn },
+  { cached: 'a record of another form', value: { data: {} }, shown: builtIn },
+])('a cache that holds $cached', async ({ value, shown }) => {
   fakeServer(() => 'no reply')
   storage.set(KEY, value)
   expect((await openPage()).text()).toBe(shown.docTitle)
 })
 
-test('a page asks every ten minutes at most, also after a failure', async () => {
+test('the document is requested at most every ten minutes, also after a failure', async () => {
   const seen = fakeServer(() => 'no reply')
   const page = await openPage()
   vi.setSystemTime(Date.now() + 10 * MINUTE_MS - 1)

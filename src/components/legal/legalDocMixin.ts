@@ -8,8 +8,8 @@ import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { EMPTY_DOC, LEGAL_DOCS, type LegalDoc, type LegalDocBlock } from './texts'
 
 const KEY_PREFIX = CACHE_KEYS.legalTexts
-const KEPT_MS = 7 * DAY_MS
-const FETCH_PAUSE_MS = 10 * MINUTE_MS
+const CACHE_TTL_MS = 7 * DAY_MS
+const MIN_FETCH_INTERVAL_MS = 10 * MINUTE_MS
 
 interface CacheRecord {
   ts?: number
@@ -66,7 +66,7 @@ export const legalDocMixin = defineComponent({
       this.legalDocRemote = this._readLegalDocCache(code) ?? this.legalDocRemote
       if (privacy.isUndecided()) {
         logger.log('[legalDoc] 尚未选择隐私授权，跳过接口拉取，使用本地文案：', code)
-      } else if (force || Date.now() - this._legalDocFetchedAt >= FETCH_PAUSE_MS) {
+      } else if (force || Date.now() - this._legalDocFetchedAt >= MIN_FETCH_INTERVAL_MS) {
         this._legalDocFetchedAt = Date.now()
         await this.fetchLegalDoc(code)
       }
@@ -92,7 +92,7 @@ export const legalDocMixin = defineComponent({
       try {
         const saved = storage.get<CacheRecord | string>(KEY_PREFIX + code)
         const record = typeof saved === 'string' ? (JSON.parse(saved) as CacheRecord) : saved
-        const isOld = !!record?.ts && Date.now() - record.ts > KEPT_MS
+        const isOld = !!record?.ts && Date.now() - record.ts > CACHE_TTL_MS
         return !isOld && Array.isArray(record?.data?.blocks) ? record.data : null
       } catch {
         return null // damaged; the next document overwrites it

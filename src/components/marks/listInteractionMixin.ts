@@ -23,7 +23,7 @@ export interface InteractionKeys {
   typeid: string
 }
 
-const KEYS: InteractionKeys = {
+const DEFAULT_KEYS: InteractionKeys = {
   id: 'id',
   liked: 'isLiked',
   likeCount: 'likeCount',
@@ -35,13 +35,13 @@ const KEYS: InteractionKeys = {
 type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 
 const KINDS: InteractionKind[] = ['like', 'collect']
-const KEPT_LISTS = 3
+const MAX_LISTS = 3
 /** Of a long list its end is new. The ids of all its posts would no longer fit into an address. */
-const MAX_ASKED = 200
+const MAX_REQUESTED_IDS = 200
 /** A state that the server sent before it heard of the tap must not undo it. */
-const TOGGLE_HOLDS_MS = 5000
+const RECENT_TOGGLE_MS = 5000
 
-let serverKnowsStates = true
+let hasStateEndpoint = true
 
 /** Likes and collects on the cards of a list, the same on every page of the stack. */
 export const listInteractionMixin = defineComponent({
@@ -57,7 +57,7 @@ export const listInteractionMixin = defineComponent({
 
   methods: {
     interactionKeys(): InteractionKeys {
-      return KEYS
+      return DEFAULT_KEYS
     },
 
     listItemId(item: ListItem | null | undefined): string {
@@ -79,7 +79,7 @@ export const listInteractionMixin = defineComponent({
       const others = this._interactionLists.filter((known) => toRaw(known) !== toRaw(list))
       if (!list.some(Boolean)) return
 
-      this._interactionLists = [...others, list].slice(-KEPT_LISTS)
+      this._interactionLists = [...others, list].slice(-MAX_LISTS)
       const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // now reactive
       for (const kind of KINDS) {
         const ids = listInteractionState.getLordIdSet(kind)
@@ -88,19 +88,20 @@ export const listInteractionMixin = defineComponent({
           for (const item of items) if (ids.has(this.listItemId(item))) this._setMark(item, kind, true)
       }
 
-      if (items.length && isLoggedIn() && serverKnowsStates) await this._askForStates(items.slice(-MAX_ASKED))
+      if (items.length && isLoggedIn() && hasStateEndpoint)
+        await this._fetchStates(items.slice(-MAX_REQUESTED_IDS))
     },
 
-    async _askForStates(items: ListItem[]): Promise<void> {
+    async _fetchStates(items: ListItem[]): Promise<void> {
       const viewer = currentUserId()
       const ids = [...new Set(items.map(this.listItemId))].join(',')
       try {
         const { data } = await http.get<ServerStates>('/open/interaction/state', { ids }, { silent: true })
-        if (viewer === currentUserId()) this._takeStates(items, data)
+        if (viewer === currentUserId()) this._applyStates(items, data)
       } catch (error) {
         const { message } = error as Error
-        serverKnowsStates = !/接口不存在|404/.test(message)
-        if (serverKnowsStates) {
+        hasStateEndpoint = !/接口不存在|404/.test(message)
+        if (hasStateEndpoint) {
           logger.log('[listInteraction] 拉取互动状态失败（已保留本地回显，下次重试）：', message)
         } else {
           logger.log('[listInteraction] 后端无 /open/interaction/state，降级为仅本地记录回显')
@@ -108,12 +109,12 @@ export const listInteractionMixin = defineComponent({
       }
     },
 
-    _takeStates(items: ListItem[], states: ServerStates): void {
+    _applyStates(items: ListItem[], states: ServerStates): void {
       for (const item of items)
         for (const kind of KINDS) {
           const id = this.listItemId(item)
           const active = states[id]?.[kind === 'like' ? 'liked' : 'collected']
-          if (active === undefined || hasToggledSince(kind, id, Date.now() - TOGGLE_HOLDS_MS)) continue
+          if (active === undefined || hasToggledSince(kind, id, Date.now() - RECENT_TOGGLE_MS)) continue
 
           listInteractionState.setLordIdState(id, kind, active)
           this._setMark(item, kind, active)

@@ -7,11 +7,11 @@ import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import { hasToggledSince, toggleCollect, toggleFollow, toggleLike } from './toggleMark'
 
-const heard: LordInteraction[] = []
-events.on('lord:interaction', (change) => heard.push(change))
+const emitted: LordInteraction[] = []
+events.on('lord:interaction', (change) => emitted.push(change))
 
 beforeEach(() => {
-  heard.length = 0
+  emitted.length = 0
   listInteractionState.clear()
   privacy.markAgreed()
   setToken('t')
@@ -24,21 +24,21 @@ test.each([
   { toggle: toggleLike, message: '未点赞', wasOn: true, isOn: false },
   { toggle: toggleCollect, message: '已收藏', wasOn: false, isOn: true },
   { toggle: toggleCollect, message: '未收藏', wasOn: true, isOn: false },
-])('"$message" sets the mark right everywhere and leaves the count', async ({ toggle, ...told }) => {
-  fakeServer(() => refused(409, told.message))
-  const mark = await toggle(5, { active: told.wasOn, count: 4 })
-  expect(mark).toEqual({ active: told.isOn, count: 4, isAccepted: false })
-  expect(heard).toMatchObject([{ lordId: '5', active: told.isOn, count: 4 }])
+])('"$message" corrects the mark everywhere and keeps the count', async ({ toggle, ...expected }) => {
+  fakeServer(() => refused(409, expected.message))
+  const mark = await toggle(5, { active: expected.wasOn, count: 4 })
+  expect(mark).toEqual({ active: expected.isOn, count: 4, isAccepted: false })
+  expect(emitted).toMatchObject([{ lordId: '5', active: expected.isOn, count: 4 }])
 })
 
-test('any other failure changes nothing and tells nobody', async () => {
+test('any other failure changes nothing and emits no event', async () => {
   fakeServer(() => refused(500, '稍后再试'))
   const mark = await toggleLike(5, { active: false, count: 4 })
   expect(mark).toEqual({ active: false, count: 4, isAccepted: false })
-  expect(heard).toEqual([])
+  expect(emitted).toEqual([])
 })
 
-test('a like whose reply is lost is sent once more, and counts', async () => {
+test('a like whose reply is lost is sent again and counted', async () => {
   const replies = ['no reply' as const, ok()]
   const seen = fakeServer(() => replies.shift()!)
   expect(await toggleLike(6, { active: false, count: 4 })).toEqual({
@@ -53,13 +53,13 @@ test.each([
   { reply: ok(), follows: true, toast: '关注成功' },
   { reply: refused(409, '已关注'), follows: true, toast: '已关注' },
   { reply: refused(460, '无权关注该用户'), follows: false, toast: '无权关注该用户' },
-])('a follow that is answered by "$toast"', async ({ reply, follows, toast }) => {
+])('following a user shows "$toast"', async ({ reply, follows, toast }) => {
   fakeServer(() => reply)
   expect(await toggleFollow(9, false)).toBe(follows)
   expect(await shownToast()).toBe(toast)
 })
 
-test('each mark of each post has a lock of its own, and outdates what the server said before', async () => {
+test('each mark of each post has its own lock, and a toggle outdates earlier states from the server', async () => {
   const answer = held<FakeReply>()
   const seen = fakeServer(() => answer.reply)
   const off = { active: false, count: 0 }

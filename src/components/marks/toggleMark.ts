@@ -14,7 +14,7 @@ export interface ShownMark {
 type MarkKind = InteractionKind | 'follow'
 
 /** "已点赞", "未点赞": a refusal that tells how the mark really stands. */
-const TRUE_STATE = /(已|未)(点赞|收藏|关注)/
+const ACTUAL_STATE = /(已|未)(点赞|收藏|关注)/
 
 /** Shared by all pages: a mark is sent once at a time, wherever its buttons stand. */
 const inFlight = new Set<string>()
@@ -95,7 +95,7 @@ async function toggle(
   } catch (error) {
     const { message } = error as Error
     logger.log(`[marks] ${key} 没有更改：`, message)
-    const [, word] = TRUE_STATE.exec(message) ?? []
+    const [, word] = ACTUAL_STATE.exec(message) ?? []
     if (word) changedAt.set(key, Date.now())
     return { active: word ? word === '已' : active, isAccepted: false }
   } finally {

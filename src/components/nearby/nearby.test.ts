@@ -33,20 +33,20 @@ beforeEach(() => {
 const place = (province: string, city: string) => ({ province, city, latitude: 0, longitude: 0 })
 
 test.each([
-  { map: place('浙江', '宁波'), address: place('上海', '上海'), names: ['浙江', '宁波'] },
-  { map: place('浙江', ''), address: place('浙江', '杭州'), names: ['浙江', '杭州'] },
-  { map: place('浙江', ''), address: place('上海', '上海'), names: ['浙江', ''] },
-  { map: place('', ''), address: place('上海', '上海'), names: ['上海', '上海'] },
-])('a place that the map calls $map and the address $address is $names', async ({ map, address, names }) => {
+  { map: place('浙江', '宁波'), byIp: place('上海', '上海'), names: ['浙江', '宁波'] },
+  { map: place('浙江', ''), byIp: place('浙江', '杭州'), names: ['浙江', '杭州'] },
+  { map: place('浙江', ''), byIp: place('上海', '上海'), names: ['浙江', ''] },
+  { map: place('', ''), byIp: place('上海', '上海'), names: ['上海', '上海'] },
+])('the geocoder finds $map and the IP address $byIp: the place is $names', async ({ map, byIp, names }) => {
   vi.mocked(location.reverseGeocode).mockResolvedValue(map)
-  vi.mocked(location.getIpLocation).mockResolvedValue(address)
+  vi.mocked(location.getIpLocation).mockResolvedValue(byIp)
   const { vm } = mount(Page)
   await vm.initLocation()
   expect([vm.province, vm.city]).toEqual(names)
   expect([vm.latitude, vm.locating, loaded.mock.calls.length]).toEqual([SHANGHAI.latitude, false, 1])
 })
 
-test('a refused position says why, and the page loads by itself as soon as it is allowed', async () => {
+test('without permission the reason is shown, and the page loads as soon as it is granted', async () => {
   let allow = () => {}
   vi.mocked(device.onPermissionChange).mockImplementation((_kind, listener) => {
     allow = listener
@@ -74,18 +74,15 @@ test.each([
   { type: 'service', confirmed: true, retries: 1 },
   { type: 'permission', retries: 1 },
   { type: 'privacy', retries: 0 },
-])(
-  'the button of "$type" asks $retries times for the position',
-  async ({ type, confirmed = false, retries }) => {
-    const hint = vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
-    const consent = vi.spyOn(privacy, 'goConsent').mockResolvedValue()
-    vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed, text: '' })
-    vi.mocked(location.isLocationPermissionDenied).mockResolvedValue(true)
-    const state = mount(LocationDenied, { props: { type: type as 'unknown' } })
-    await state.get('button').trigger('click')
-    await flushPromises()
-    expect(state.emitted('retry') ?? []).toHaveLength(retries)
-    expect(hint).toHaveBeenCalledTimes(type === 'permission' ? 1 : 0)
-    expect(consent).toHaveBeenCalledTimes(type === 'privacy' ? 1 : 0)
-  },
-)
+])('the button of "$type" emits "retry" $retries times', async ({ type, confirmed = false, retries }) => {
+  const hint = vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
+  const consent = vi.spyOn(privacy, 'goConsent').mockResolvedValue()
+  vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed, text: '' })
+  vi.mocked(location.isLocationPermissionDenied).mockResolvedValue(true)
+  const state = mount(LocationDenied, { props: { type: type as 'unknown' } })
+  await state.get('button').trigger('click')
+  await flushPromises()
+  expect(state.emitted('retry') ?? []).toHaveLength(retries)
+  expect(hint).toHaveBeenCalledTimes(type === 'permission' ? 1 : 0)
+  expect(consent).toHaveBeenCalledTimes(type === 'privacy' ? 1 : 0)
+})

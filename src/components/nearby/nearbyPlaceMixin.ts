@@ -45,8 +45,8 @@ export const nearbyPlaceMixin = defineComponent({
       /** Without "省" and "市"; empty when unknown. */
       province: '',
       city: '',
-      /** Number of the latest search; what an older one finds is dropped. */
-      _placeSearch: 0,
+      /** Number of the latest request; what an older one finds is dropped. */
+      _latestPlaceRequest: 0,
     }
   },
 
@@ -55,27 +55,27 @@ export const nearbyPlaceMixin = defineComponent({
   },
 
   onShow() {
-    this._searchAgainIfDenied()
+    this._retryIfDenied()
   },
 
   mounted() {
-    onUnmount(this, device.onPermissionChange('location', this._searchAgainIfDenied))
+    onUnmount(this, device.onPermissionChange('location', this._retryIfDenied))
     onUnmount(
       this,
       device.onVisibilityChange((visible) => {
-        if (visible) this._searchAgainIfDenied()
+        if (visible) this._retryIfDenied()
       }),
     )
   },
 
   beforeUnmount() {
-    this._placeSearch += 1
+    this._latestPlaceRequest += 1
   },
 
   methods: {
     async initLocation(): Promise<void> {
-      const search = ++this._placeSearch
-      const isCurrent = (): boolean => search === this._placeSearch
+      const request = ++this._latestPlaceRequest
+      const isCurrent = (): boolean => request === this._latestPlaceRequest
       const isOffline = await (this._placeHost().checkOfflineBlock ?? networkState.confirmOffline)()
       if (!isCurrent()) return
 
@@ -102,7 +102,7 @@ export const nearbyPlaceMixin = defineComponent({
       if (!ok) return type || 'unknown'
       try {
         const { latitude, longitude } = await getLocation()
-        return { ...(await this._nameOf(latitude, longitude)), latitude, longitude }
+        return { ...(await this._namePlace(latitude, longitude)), latitude, longitude }
       } catch (error) {
         logger.warn(`[${this._placeHost().placeTag()}] 定位失败`, error)
         return classifyLocationError(error)
@@ -110,7 +110,7 @@ export const nearbyPlaceMixin = defineComponent({
     },
 
     /** What the map does not name, the network address may. Its city counts only in the province of the position. */
-    async _nameOf(latitude: number, longitude: number): Promise<{ province: string; city: string }> {
+    async _namePlace(latitude: number, longitude: number): Promise<{ province: string; city: string }> {
       const named = await reverseGeocode(latitude, longitude, this._placeHost().placeTag())
       if (named.city) return named
 
@@ -118,7 +118,7 @@ export const nearbyPlaceMixin = defineComponent({
       return !named.province || named.province === province ? { province, city } : named
     },
 
-    _searchAgainIfDenied(): void {
+    _retryIfDenied(): void {
       if (this.locationDenied && isInFront(this)) void this.initLocation()
     },
 

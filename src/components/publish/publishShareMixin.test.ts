@@ -18,7 +18,7 @@ function shareInfo(publishedId: string | null, payload?: PublishSharePayload) {
   return mount(Page).vm.shareInfo
 }
 
-test('what was just published is shared in the name of its author', () => {
+test('a new post is shared with the name of its author', () => {
   setUserInfo({ userId: 1, username: 'lin', avatar: 'lin.jpg' })
   const route = '/pages/info/video'
   expect(shareInfo('7', { hrefType: 'video', cardType: 'video', route, title: '开展了' })).toMatchObject({
@@ -32,6 +32,6 @@ test('what was just published is shared in the name of its author', () => {
   })
 })
 
-test('without a post of its own, a page shares the site', () => {
+test('without a new post, the page shares the site', () => {
   expect(shareInfo(null)).toMatchObject({ title: '我在柏舟发布了一条新内容', href: site, cardLink: '' })
 })

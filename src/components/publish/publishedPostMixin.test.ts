@@ -6,7 +6,7 @@ import { shownToast } from '@/testing/shown'
 import { http } from '@/utils/request'
 import { publishedPostMixin } from './publishedPostMixin'
 
-test('who has published hears of no failure when only the picture of the post is lost', async () => {
+test('a failed request for the cover shows no error after publishing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const seen = fakeServer(() => 'no reply')
   const load = (id: string) => http.get<{ imgs: string }>('/detail', { id })

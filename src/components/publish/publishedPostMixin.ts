@@ -17,7 +17,7 @@ export interface PublishedPost extends PublishSharePayload {
   load?(id: string): Promise<ApiResponse<{ imgs: string }>>
 }
 
-const BAR_MS = 5000
+const BAR_DURATION_MS = 5000
 const PICTURE_WIDTH = 40
 
 /** Tells the author that a post is out and leads to it. `publishShareMixin` beside it offers to share it. */
@@ -49,7 +49,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
       if (publishSuccess !== 'true' && success !== '1') return
 
       this.showSuccessMsg = true
-      this._successTimer = setTimeout(() => (this.showSuccessMsg = false), BAR_MS)
+      this._successTimer = setTimeout(() => (this.showSuccessMsg = false), BAR_DURATION_MS)
       if (!publishedId) return
 
       this.publishedId = publishedId
@@ -61,9 +61,9 @@ export const publishedPostMixin = (post: PublishedPost) =>
     },
 
     methods: {
-      /** `known` is what the form already knew of the post's pictures. Without an answer the post is out all the same. */
-      async showCover(id: string, known: string): Promise<void> {
-        this.currentCoverImage = firstImageUrl(known, MISSING_PICTURE)
+      /** `knownPictures` is what the form already knew of the post's pictures. Without an answer the post is out all the same. */
+      async showCover(id: string, knownPictures: string): Promise<void> {
+        this.currentCoverImage = firstImageUrl(knownPictures, MISSING_PICTURE)
         try {
           const { data } = await quietly(() => post.load!(id))
           this.currentCoverImage = firstImageUrl(data?.imgs, this.currentCoverImage)

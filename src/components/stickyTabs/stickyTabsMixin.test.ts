@@ -69,13 +69,13 @@ async function openAndWait() {
   return page
 }
 
-test('scrolling marks the section below the bar, and at the end the last one', async () => {
+test('scrolling activates the tab of the section below the bar, and at the end the last tab', async () => {
   const { scroll } = await openAndWait()
   const line = 800 - BAR_PX - 4
   expect([line - 1, line, 1500, 2597, 2598].map(scroll)).toEqual([0, 1, 2, 2, 3])
 })
 
-test('pictures that load late move the sections, and the mark follows', async () => {
+test('sections are measured again after late images have moved them', async () => {
   const { vm, scroll } = await openAndWait()
   expect(scroll(1450)).toBe(2)
   tops = { ...tops, text: 2400, more: 3800 }
@@ -85,7 +85,7 @@ test('pictures that load late move the sections, and the mark follows', async ()
   expect(vm.activeTab).toBe(1)
 })
 
-test('a bar that appears only while scrolling is measured then', async () => {
+test('a bar that appears while scrolling is measured', async () => {
   barHeight = 0
   const { vm, scroll } = await openAndWait()
   barHeight = BAR_PX
@@ -94,7 +94,7 @@ test('a bar that appears only while scrolling is measured then', async () => {
   expect(vm.activeTab).toBe(1)
 })
 
-test('a tap goes to its section, below the bar where that covers the content, and holds the mark meanwhile', async () => {
+test('a tap scrolls to its section, below the bar if that covers the content, and locks the active tab', async () => {
   const { vm, scroll } = await openAndWait()
   await vm.stickyScrollToTab(1)
   expect(moves).toEqual([800 - BAR_PX])
@@ -108,7 +108,7 @@ test('a tap goes to its section, below the bar where that covers the content, an
   expect(moves).toEqual([800 - BAR_PX - 1, 800 - BAR_PX, 100])
 })
 
-test('the first section can be reached again when it stands at the very top', async () => {
+test('a first section at the very top can be reached again', async () => {
   tops.facts = 0
   const { vm, scroll } = await openAndWait()
   scroll(900)
@@ -116,7 +116,7 @@ test('the first section can be reached again when it stands at the very top', as
   expect(moves).toEqual([1, 0])
 })
 
-test('the tab of a missing section is marked and moves nothing', async () => {
+test('the tab of a missing section becomes active without scrolling', async () => {
   delete tops.reviews
   const { vm, scroll } = await openAndWait()
   await vm.stickyScrollToTab(1)
@@ -125,7 +125,7 @@ test('the tab of a missing section is marked and moves nothing', async () => {
   expect(scroll(0)).toBe(0)
 })
 
-test('one section alone is looked for again while the page scrolls', async () => {
+test('a page with a single section is measured again while it scrolls', async () => {
   tops = { reviews: 0 }
   const { vm, scroll } = await openAndWait()
   expect(scroll(900)).toBe(0)
@@ -134,7 +134,7 @@ test('one section alone is looked for again while the page scrolls', async () =>
   expect(vm.activeTab).toBe(1)
 })
 
-test('a section stays in view while pictures above it come', async () => {
+test('a section stays in view while images above it load', async () => {
   const { vm, scroll } = await openAndWait()
   await vm.stickyScrollToTab(2)
   scroll(1500 - BAR_PX)

@@ -29,13 +29,13 @@ interface StickyScrollEvent {
   detail: { scrollTop?: number; scrollHeight?: number }
 }
 
-const FIRST_LOOK_MS = 1200
-const LOOK_PAUSE_MS = 800
+const FIRST_MEASURE_DELAY_MS = 1200
+const MEASURE_INTERVAL_MS = 800
 /** So long after a jump the tab that was tapped stays marked, wherever the content stops. */
-const LOCK_MS = 700
+const TAB_LOCK_MS = 700
 /** A section counts as reached, and the content as ended, a little before. */
-const REACHED_PX = 4
-const END_PX = 2
+const REACHED_TOLERANCE_PX = 4
+const END_TOLERANCE_PX = 2
 
 /**
  * Tabs above a long page: the one of the section in view is marked, and a tap scrolls to its section. The
@@ -50,24 +50,24 @@ export const stickyTabsMixin = defineComponent({
       scrollTo: 0,
       _stickyMeasured: null as Measurement | null,
       _stickyContentHeight: 0,
-      _stickyLookedAt: 0,
-      _stickyLookTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+      _stickyMeasuredAt: 0,
+      _stickyMeasureTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       _stickyIsMeasuring: false,
       _stickyIsAtEnd: false,
       _stickyIsLocked: false,
       _stickyLockTimer: undefined as ReturnType<typeof setTimeout> | undefined,
-      _stickyStopHolding: () => {},
+      _stickyStopWatching: () => {},
     }
   },
 
   mounted() {
-    this._lookAtSectionsIn(FIRST_LOOK_MS)
+    this._measureIn(FIRST_MEASURE_DELAY_MS)
   },
 
   beforeUnmount() {
-    clearTimeout(this._stickyLookTimer)
+    clearTimeout(this._stickyMeasureTimer)
     clearTimeout(this._stickyLockTimer)
-    this._stickyStopHolding()
+    this._stickyStopWatching()
   },
 
   methods: {
@@ -76,10 +76,10 @@ export const stickyTabsMixin = defineComponent({
       this._stickyContentHeight = scrollHeight
       const areaHeight = this._stickyMeasured?.areaHeight
       if (areaHeight && scrollHeight)
-        this._stickyIsAtEnd = scrollTop >= Math.round(scrollHeight - areaHeight) - END_PX
+        this._stickyIsAtEnd = scrollTop >= Math.round(scrollHeight - areaHeight) - END_TOLERANCE_PX
       this.stickySyncTab()
       if (this._areSectionsOutdated())
-        this._lookAtSectionsIn(this._stickyLookedAt + LOOK_PAUSE_MS - Date.now())
+        this._measureIn(this._stickyMeasuredAt + MEASURE_INTERVAL_MS - Date.now())
     },
 
     /** Pictures that load late move the sections, and the bar may not have been there at the first look. */
@@ -89,9 +89,9 @@ export const stickyTabsMixin = defineComponent({
       return !measured.barHeight && this.scrollTop > this._stickyThresholdPx()
     },
 
-    _lookAtSectionsIn(ms: number): void {
-      clearTimeout(this._stickyLookTimer)
-      this._stickyLookTimer = setTimeout(() => void this.stickyRefreshAnchors(), Math.max(0, ms))
+    _measureIn(ms: number): void {
+      clearTimeout(this._stickyMeasureTimer)
+      this._stickyMeasureTimer = setTimeout(() => void this.stickyRefreshAnchors(), Math.max(0, ms))
     },
 
     /** Marks the tab of the section in view. */
@@ -99,18 +99,18 @@ export const stickyTabsMixin = defineComponent({
       if (this._stickyIsLocked || !this._stickyMeasured) return
 
       const { sections, barHeight } = this._stickyMeasured
-      const line = this.scrollTop + barHeight + REACHED_PX
+      const line = this.scrollTop + barHeight + REACHED_TOLERANCE_PX
       const reached = this._stickyIsAtEnd ? sections.at(-1) : sections.findLast(({ top }) => top <= line)
       this.activeTab = reached?.idx ?? 0
     },
 
     async stickyScrollToTab(index: number): Promise<void> {
-      this._stickyStopHolding()
+      this._stickyStopWatching()
       this.activeTab = index
       await this._stickyGoTo(index)
       // Pictures above the section may still come.
-      this._stickyStopHolding()
-      this._stickyStopHolding = view.watchUntouched(
+      this._stickyStopWatching()
+      this._stickyStopWatching = view.watchUntouched(
         this,
         this.stickyGetScrollSelector(),
         () => void this._stickyGoTo(index),
@@ -120,7 +120,7 @@ export const stickyTabsMixin = defineComponent({
     async _stickyGoTo(index: number): Promise<void> {
       this._stickyIsLocked = true
       const measured = await this._measureSections()
-      this._keepMeasurement(measured)
+      this._storeMeasurement(measured)
       const section = measured?.sections.find(({ idx }) => idx === index)
       if (section) {
         const covered = section.top > this._stickyThresholdPx() ? measured!.barHeight : 0
@@ -135,8 +135,8 @@ export const stickyTabsMixin = defineComponent({
       if (this._stickyIsMeasuring) return
 
       this._stickyIsMeasuring = true
-      this._stickyLookedAt = Date.now()
-      this._keepMeasurement(await this._measureSections())
+      this._stickyMeasuredAt = Date.now()
+      this._storeMeasurement(await this._measureSections())
       this._stickyIsMeasuring = false
       this.stickySyncTab()
     },
@@ -172,7 +172,7 @@ export const stickyTabsMixin = defineComponent({
     },
 
     /** One section alone needs no tabs. */
-    _keepMeasurement(measured: Measurement | null): void {
+    _storeMeasurement(measured: Measurement | null): void {
       if (measured && measured.sections.length > 1) this._stickyMeasured = measured
     },
 
@@ -187,7 +187,7 @@ export const stickyTabsMixin = defineComponent({
 
     _releaseStickyLock(): void {
       clearTimeout(this._stickyLockTimer)
-      this._stickyLockTimer = setTimeout(() => (this._stickyIsLocked = false), LOCK_MS)
+      this._stickyLockTimer = setTimeout(() => (this._stickyIsLocked = false), TAB_LOCK_MS)
     },
 
     _stickyThresholdPx(): number {

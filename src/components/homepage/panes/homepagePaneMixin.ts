@@ -11,14 +11,14 @@ import type { HomepageRecord } from '../owner'
 
 const STALE_MS = 120_000
 /** More than a screen holds; the rest would only fill the store. */
-const KEPT_ROWS = 20
+const MAX_CACHED_ROWS = 20
 
 /** What `PaneStates` shows of a pane. */
 export interface HomepagePane extends Omit<InstanceType<typeof homepagePaneMixin>, `$${string}`> {}
 
 /**
  * What is below the tab of a homepage: a list that loads when it is first shown and again when it is old. One's own
- * begins with what the phone has kept. The pane brings `loadListPage`, and for its own list a cache key.
+ * begins with what the phone has cached. The pane brings `loadListPage`, and for its own list a cache key.
  */
 export const homepagePaneMixin = defineComponent({
   mixins: [offlineListMixin, pagedListMixin],
@@ -41,7 +41,7 @@ export const homepagePaneMixin = defineComponent({
       /** 0: never. */
       lastLoadedAt: 0,
       /** It lies below the chosen tab. */
-      isChosen: true,
+      isActiveTab: true,
     }
   },
 
@@ -61,12 +61,12 @@ export const homepagePaneMixin = defineComponent({
   },
 
   activated() {
-    this.isChosen = true
+    this.isActiveTab = true
     void this.refreshIfStale()
   },
 
   deactivated() {
-    this.isChosen = false
+    this.isActiveTab = false
   },
 
   methods: {
@@ -78,7 +78,7 @@ export const homepagePaneMixin = defineComponent({
     },
 
     offlineCacheData(): unknown {
-      return { list: this._shownRows().slice(0, KEPT_ROWS), page: this.page, hasMore: this.hasMore }
+      return { list: this._shownRows().slice(0, MAX_CACHED_ROWS), page: this.page, hasMore: this.hasMore }
     },
 
     /** The rows alone: what follows them is asked for anew. */
@@ -89,8 +89,8 @@ export const homepagePaneMixin = defineComponent({
     },
 
     async beginPane(): Promise<void> {
-      const kept = this.loggedIn ? offlineCache.read(this.offlineCacheKey()) : null
-      if (kept && this.offlineCacheRestore(kept.payload)) this.offlineUpdatedAt = kept.ts
+      const cached = this.loggedIn ? offlineCache.read(this.offlineCacheKey()) : null
+      if (cached && this.offlineCacheRestore(cached.payload)) this.offlineUpdatedAt = cached.ts
       if (this.isOwn && !this.loggedIn) this.clearList()
       else await this.loadData(true)
     },
@@ -113,7 +113,7 @@ export const homepagePaneMixin = defineComponent({
     /** The reader keeps his place. */
     async refreshIfStale(): Promise<void> {
       const freshFrom = Math.max(this.freshSince, Date.now() - STALE_MS + 1)
-      if (this.isChosen && isInFront(this) && this.lastLoadedAt && this.lastLoadedAt < freshFrom)
+      if (this.isActiveTab && isInFront(this) && this.lastLoadedAt && this.lastLoadedAt < freshFrom)
         await this.revalidateList()
     },
 

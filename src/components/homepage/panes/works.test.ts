@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
 import { loadWorks, sortWorks, type WorkCard } from './works'
 
-test('a page of what the list leaves out leads on to the next one, three times at most', async () => {
-  const asked: number[] = []
-  const ask = async (page: number) => {
-    asked.push(page)
+test('a page with only excluded types is skipped, at most three in a row', async () => {
+  const requestedPages: number[] = []
+  const fetchPage = async (page: number) => {
+    requestedPages.push(page)
     const list = [{ lordid: page, typeid: page === 2 ? 31 : 2 }]
     return { code: 0, msg: '', data: { list, page, hasMore: true } } as never
   }
-  expect(await loadWorks(ask, 0, [2])).toMatchObject({ rows: [{ id: 2 }], nextPage: 3 })
-  expect(await loadWorks(ask, 3, [2])).toMatchObject({ rows: [], nextPage: 6 })
-  expect(asked).toEqual([0, 1, 2, 3, 4, 5])
+  expect(await loadWorks(fetchPage, 0, [2])).toMatchObject({ rows: [{ id: 2 }], nextPage: 3 })
+  expect(await loadWorks(fetchPage, 3, [2])).toMatchObject({ rows: [], nextPage: 6 })
+  expect(requestedPages).toEqual([0, 1, 2, 3, 4, 5])
 })
 
-test('pinned works come first, and the newest of each group', () => {
+test('pinned works come first, then the newest', () => {
   const work = (id: number, addtime: string, isPinned = false) => ({ id, addtime, isPinned }) as WorkCard
   const works = [
     work(1, ''),

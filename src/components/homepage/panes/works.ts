@@ -20,17 +20,18 @@ const workCard = (post: Post): WorkCard => ({
 
 /** Goes on to the next page, a few times, when a whole one holds only kinds that the list leaves out. */
 export async function loadWorks(
-  ask: (page: number) => Promise<ApiResponse<Page<Post>>>,
+  fetchPage: (page: number) => Promise<ApiResponse<Page<Post>>>,
   page: number,
-  leavesOut: number[],
+  excludedTypes: number[],
   requests = MAX_REQUESTS,
 ): Promise<ListPage<WorkCard> | null> {
-  const { code, data } = await ask(page)
+  const { code, data } = await fetchPage(page)
   if (code !== 0 || !data) return null
 
-  const rows = (data.list ?? []).filter((post) => !leavesOut.includes(post.typeid)).map(workCard)
+  const rows = (data.list ?? []).filter((post) => !excludedTypes.includes(post.typeid)).map(workCard)
   const nextPage = Number(data.page ?? page) + 1
-  if (!rows.length && data.hasMore && requests > 1) return loadWorks(ask, nextPage, leavesOut, requests - 1)
+  if (!rows.length && data.hasMore && requests > 1)
+    return loadWorks(fetchPage, nextPage, excludedTypes, requests - 1)
   return { rows, hasMore: Boolean(data.hasMore), nextPage }
 }
 

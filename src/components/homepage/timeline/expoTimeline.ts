@@ -13,11 +13,11 @@ const MAX_FAVOURITES = 3
 /** An exhibition, as far as it tells what its visitors like. */
 export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
 
-const readable = (date: Date): Date | undefined => (isNaN(date.getTime()) ? undefined : date)
+const validDate = (date: Date): Date | undefined => (isNaN(date.getTime()) ? undefined : date)
 
 /** When somebody looked at an exhibition. */
 const browseDate = ({ joinTime, addtime }: ExpoHistoryItem): Date | undefined =>
-  readable(parseMoment(joinTime || addtime))
+  validDate(parseMoment(joinTime || addtime))
 
 /** The exhibitions that somebody has looked at, the last one first; those without a date at the end. */
 export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
@@ -29,14 +29,14 @@ export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
       line: formatZhanPeriod(item),
       avatars: item.playAvatars ?? [],
       note: `${item.followCount ?? item.playCount ?? 0}人关注`,
-      date: browseDate(item) ?? readable(parseDate(item.stime)),
+      date: browseDate(item) ?? validDate(parseDate(item.stime)),
     }))
     .sort((one, other) => (other.date?.getTime() ?? 0) - (one.date?.getTime() ?? 0))
 }
 
 /** "2024.03.01-03.03": the days of an exhibition, else the day on which it was looked at. */
 export function formatZhanPeriod(item: ExpoHistoryItem): string {
-  const [first, last] = [item.stime, item.etime].map((day) => readable(parseDate(day)))
+  const [first, last] = [item.stime, item.etime].map((day) => validDate(parseDate(day)))
   if (!first) return dayText(browseDate(item))
   if (!last) return dayText(first)
   const end = dayText(last)
@@ -54,9 +54,9 @@ export function favouriteCategories(
   exhibitions: Categorised[],
   { business1, tag }: HomepageRecord,
 ): string[] {
-  const found = mainCategories(exhibitions.map(({ typename1 }) => typename1))
-  const told = mainCategories([business1, ...tagWords(tag)])
-  return [...new Set([...found, ...told])].slice(0, MAX_FAVOURITES)
+  const fromExhibitions = mainCategories(exhibitions.map(({ typename1 }) => typename1))
+  const fromProfile = mainCategories([business1, ...tagWords(tag)])
+  return [...new Set([...fromExhibitions, ...fromProfile])].slice(0, MAX_FAVOURITES)
 }
 
 /** Of "消费品/家居" the first part, each one once. */

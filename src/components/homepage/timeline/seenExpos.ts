@@ -7,7 +7,7 @@ import type { Categorised } from './expoTimeline'
 
 const PAGE_SIZE = 10
 /** So many exhibitions tell what somebody likes. */
-const JUDGED = 20
+const PREFERENCE_SAMPLE_SIZE = 20
 
 /** One page of the exhibitions that somebody has looked at. */
 export async function loadSeen(userId: Id, page: number): Promise<ListPage<ExpoHistoryItem>> {
@@ -19,18 +19,18 @@ export async function loadSeen(userId: Id, page: number): Promise<ListPage<ExpoH
 /** The latest exhibitions that somebody has published, and then those that they have looked at: they tell what they like. */
 export async function loadTelling(userId: Id): Promise<Categorised[]> {
   const lists = await Promise.all([
-    listOrNone(() => fetchUserExhibitions(userId, 1, JUDGED), '获取发布展会类别失败'),
-    listOrNone(() => fetchUserExpoHistory(userId, 1, JUDGED), '获取浏览展会类别失败'),
+    listOrEmpty(() => fetchUserExhibitions(userId, 1, PREFERENCE_SAMPLE_SIZE), '获取发布展会类别失败'),
+    listOrEmpty(() => fetchUserExpoHistory(userId, 1, PREFERENCE_SAMPLE_SIZE), '获取浏览展会类别失败'),
   ])
   return lists.flat()
 }
 
-async function listOrNone(
-  ask: () => Promise<ApiResponse<{ list: Categorised[] }>>,
+async function listOrEmpty(
+  fetchList: () => Promise<ApiResponse<{ list: Categorised[] }>>,
   failure: string,
 ): Promise<Categorised[]> {
   try {
-    return (await withInlineErrors(ask)).data?.list ?? []
+    return (await withInlineErrors(fetchList)).data?.list ?? []
   } catch (error) {
     logger.error(failure, error)
     return []

@@ -3,7 +3,7 @@ import { activityEntries } from './activityTimeline'
 import { expoEntries, favouriteCategories, formatZhanPeriod } from './expoTimeline'
 import { groupByMonth } from './months'
 
-test('exhibitions stand in the month in which they were seen, the last one first, those without a date now', () => {
+test('exhibitions are grouped by the month of the visit, newest first; those without a date count as now', () => {
   const entries = expoEntries([
     { lordid: 1, joinTime: '2023-12-05 10:00:00' },
     { lordid: 2, addtime: '2024-05-02 10:00:00' },
@@ -26,17 +26,17 @@ test.each([
   [{ stime: '2024-03-01' }, '2024.03.01'],
   [{ joinTime: '2024-03-05 09:00' }, '2024.03.05'],
   [{}, ''],
-])('%j lasts "%s"', (exhibition, text) => {
+])('the period of %j is shown as "%s"', (exhibition, text) => {
   expect(formatZhanPeriod(exhibition)).toBe(text)
 })
 
-test('what the exhibitions do not tell of their visitor, the profile does', () => {
+test('favourite categories come from the exhibitions first, then from the profile', () => {
   const exhibitions = [{ typename1: 'A/B' }, { typename1: 'A/C' }, { typename1: ' ' }, {}]
   expect(favouriteCategories(exhibitions, { business1: 'D', tag: 'E，F' })).toEqual(['A', 'D', 'E'])
   expect(favouriteCategories([], {})).toEqual([])
 })
 
-test('an activity says who was there, or who will be; a time that cannot be read counts as now and stays as it is', () => {
+test('an activity counts past or coming participants; an invalid time is shown unchanged and counts as now', () => {
   vi.setSystemTime(new Date('2024-05-23T09:00:00+08:00'))
   const [unclear, dated, ahead] = activityEntries([
     { id: 1, startTime: '待定' },
