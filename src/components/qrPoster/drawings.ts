@@ -36,8 +36,8 @@ export async function drawPoster(
   code: string,
   texts: string[],
 ): Promise<string> {
-  const { width, height, code: place, codeRadius } = look
-  const [codePicture, ...grounds] = await Promise.all(
+  const { width, height, code: codeArea, codeRadius } = look
+  const [codePicture, ...pictures] = await Promise.all(
     [code, ...look.pictures.map(({ src }) => src)].map((src) => loadPicture(tool, src)),
   )
   if (!codePicture) throw new Error('the code cannot be read')
@@ -45,10 +45,10 @@ export async function drawPoster(
   const ctx = beginPicture(tool, width, height, look.background)
   look.pictures.forEach(({ area }, i) => {
     if (i === look.pictures.length - 1) drawBehindCard(ctx, look)
-    drawCover(ctx, grounds[i], area)
+    drawCover(ctx, pictures[i], area)
   })
-  drawCover(ctx, codePicture, inset(place, 2), codeRadius - 2)
-  roundRect(ctx, inset(place, 1), codeRadius)
+  drawCover(ctx, codePicture, inset(codeArea, 2), codeRadius - 2)
+  roundRect(ctx, inset(codeArea, 1), codeRadius)
   ctx.strokeStyle = look.outline
   ctx.lineWidth = 2
   ctx.stroke()

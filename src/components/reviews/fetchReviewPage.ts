@@ -49,7 +49,7 @@ export async function fetchReviewPage(
   return readReviewPage(reply.data ?? reply, (page - 1) * pageSize)
 }
 
-function readReviewPage(data: Partial<ReviewPage>, before: number): ReviewPageResult {
+function readReviewPage(data: Partial<ReviewPage>, offset: number): ReviewPageResult {
   const list = Array.isArray(data.list) ? data.list : []
   const total = Number(data.total) || 0
   const { imgCount, recommendCount, yibanCount, notCount } = data
@@ -60,6 +60,6 @@ function readReviewPage(data: Partial<ReviewPage>, before: number): ReviewPageRe
     total,
     avgScore: data.avgScore ?? '',
     counts: counts.some((count) => count !== undefined) ? { image, good, normal, bad } : null,
-    hasMore: !total || before + list.length < total,
+    hasMore: !total || offset + list.length < total,
   }
 }

@@ -86,7 +86,7 @@ export function countText(count: unknown): string {
 
 export function reviewTabs(counts: ReviewCounts | null): { key: ReviewFilterKey; text: string }[] {
   const counted = (text: string, count?: number): string =>
-    count == null ? text : `${text}(${short(count)})`
+    count == null ? text : `${text}(${shortCount(count)})`
   return [
     { key: 'all', text: '全部' },
     { key: 'image', text: counted('有图', counts?.image) },
@@ -96,5 +96,5 @@ export function reviewTabs(counts: ReviewCounts | null): { key: ReviewFilterKey;
   ]
 }
 
-const short = (count: number): string =>
+const shortCount = (count: number): string =>
   count > 9999 ? `${+(count / 10_000).toFixed(1)}w` : `${Math.trunc(count)}`

@@ -18,7 +18,7 @@ test.each([
   { options: {}, sent: { page: '1', pageSize: '10', filter: 'all' } },
   { options: { page: 3, pageSize: 50, filter: 'image' }, sent: { page: '3', pageSize: '20', filter: 'img' } },
   { options: { filter: 'best' }, sent: { page: '1', pageSize: '10', filter: 'all' } },
-])('$options asks for $sent', async ({ options, sent }) => {
+])('the options $options are sent as $sent', async ({ options, sent }) => {
   const seen = fakeServer(() => ok({}))
   await fetchReviewPage('visa', 7, options as object)
   expect(seen[0]).toMatchObject({ path: '/open/visa/reviews', query: { id: '7', ...sent } })
@@ -34,7 +34,7 @@ test.each([
   expect(await fetchReviewPage('group', 7, { page })).toMatchObject({ hasMore, counts, avgScore: '' })
 })
 
-test('an unknown kind and a missing id are refused before the server is asked', async () => {
+test('an unknown kind and a missing id are rejected without a request', async () => {
   const seen = fakeServer(() => ok())
   await expect(fetchReviewPage('hotel' as 'visa', 7)).rejects.toThrow('[review] 未知的评价类型: hotel')
   await expect(fetchReviewPage('visa', '')).rejects.toThrow('[review] 缺少内容 id')
@@ -54,7 +54,7 @@ test.each([
   expect([scoreText(score), starOf(score), starCount(score)]).toEqual([text, stars, header])
 })
 
-test('large counts are short', () => {
+test('large counts are abbreviated', () => {
   expect([999, '1000', 'x'].map(countText)).toEqual(['999', '1000+', '0'])
   const tabs = (counts: Parameters<typeof reviewTabs>[0]) => reviewTabs(counts).map(({ text }) => text)
   expect(tabs({ image: 12000, good: 20000, normal: 9999, bad: 3 })).toEqual([
@@ -91,7 +91,7 @@ test.each<{ review: ProductReview; shown: object }>([
 const $page = { el: document.body, vm: null }
 const global = { mocks: { $page } }
 
-test('a long text unfolds, and a picture opens with all of its review', async () => {
+test('a long text expands, and a picture opens a preview of all pictures', async () => {
   const long = { reviewid: 1, text: '好'.repeat(85), images: ['a', 'b', 'c', 'd'], addcode: 5 }
   const list = [long, { reviewid: 2, text: '好'.repeat(84) }]
   const popup = mount(ReviewPopup, { props: { visible: true, list }, global })
@@ -109,7 +109,7 @@ test('a long text unfolds, and a picture opens with all of its review', async ()
   expect(popup.emitted('goUser')).toEqual([[5]])
 })
 
-test('another filter wins over the one that still loads, and a failure can be tried again', async () => {
+test('race condition: reviews of the previous filter are dropped, and a failure can be retried', async () => {
   const slow = held<FakeReply>()
   let fails = true
   const review = (reviewid: number) =>

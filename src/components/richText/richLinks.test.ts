@@ -16,7 +16,7 @@ test.each([
   [`#${'长'.repeat(31)}#`, `text:#${'长'.repeat(31)}#`],
   ['@Ann-Li. 到了', 'user:Ann-Li. text: 到了'],
   ['', ''],
-])('%s has the parts "%s"', (text, parts) => {
+])('%s is split into "%s"', (text, parts) => {
   expect(
     parseSegments(text)
       .map(({ type, value }) => `${type}:${value}`)
@@ -24,7 +24,7 @@ test.each([
   ).toBe(parts)
 })
 
-test('a topic opens by its name, else the first one found, and is looked up once', async () => {
+test('a topic opens by its exact name, else the first result, and each name is looked up once', async () => {
   const seen = fakeServer(() =>
     ok([
       { talkid: 1, talkname: '看展' },
@@ -68,7 +68,7 @@ test.each([
   expect(push).toHaveBeenCalledWith(`/pages/user/user?userId=${opened}`)
 })
 
-test('a name that goes on behind its link opens whom it means', async () => {
+test('a name with a space opens the right user, although the link ends at the space', async () => {
   fakeServer(() =>
     ok([
       { userId: 6, nickname: 'Anna' },
@@ -80,7 +80,7 @@ test('a name that goes on behind its link opens whom it means', async () => {
   expect(push).toHaveBeenCalledExactlyOnceWith('/pages/user/user?userId=7')
 })
 
-test('who taps another link, or has left the page, is led nowhere by the first one', async () => {
+test('race condition: a link opens nothing after a tap on another link or after leaving the page', async () => {
   const first = held<ReturnType<typeof ok>>()
   fakeServer(({ path }) => (path.endsWith('users') ? first.reply : ok([{ talkid: 9, talkname: '新馆' }])))
   const user = openUserByNickname('小林')
@@ -95,7 +95,7 @@ test('who taps another link, or has left the page, is led nowhere by the first o
   pages.mockRestore()
 })
 
-test('a name that nobody has, and a search that fails, say so and are tried again', async () => {
+test('an unknown name and a failed search show a toast and are looked up again', async () => {
   fakeServer(() => ok({ list: [{ userId: 1, nickname: '老王' }] }))
   expect(await openUserByNickname('王')).toBe(false)
   expect(await shownToast()).toBe('未找到该用户')

@@ -31,7 +31,7 @@ interface FoundUser {
   name?: string
 }
 
-const NAME_CHARS = 31
+const MAX_NAME_CHARS = 31
 
 /** Mentions hold names only; what a name stands for is looked up once. */
 const knownTopics = new Map<string, FoundTopic>()
@@ -66,19 +66,19 @@ function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segm
       value: match[1].trim(),
       start: match.index,
       ...(type === 'user' && {
-        names: mentionCandidates(text.slice(match.index, match.index + NAME_CHARS), 1)[0],
+        names: mentionCandidates(text.slice(match.index, match.index + MAX_NAME_CHARS), 1)[0],
       }),
     }))
     .filter(({ value }) => value)
 }
 
 /** Counts the taps on links. */
-let taps = 0
+let latestRequest = 0
 
 /** Tells later whether the user still waits for this tap: he may have tapped another link, or have left the page. */
-function noteTap(): () => boolean {
-  const [own, page] = [++taps, navigation.pages().at(-1)]
-  return () => own === taps && page === navigation.pages().at(-1)
+function beginRequest(): () => boolean {
+  const [request, page] = [++latestRequest, navigation.pages().at(-1)]
+  return () => request === latestRequest && page === navigation.pages().at(-1)
 }
 
 /** Resolves with whether the topic's page has opened; the user knows why not. */
@@ -86,15 +86,15 @@ export async function openTopicByName(name: string): Promise<boolean> {
   const word = name.trim()
   if (!word) return false
 
-  const isAwaited = noteTap()
+  const isCurrent = beginRequest()
   try {
     const topic = knownTopics.get(word) ?? (await findTopic(word))
-    if (!isAwaited()) return false
+    if (!isCurrent()) return false
     if (topic) return await navigation.push(topicUrl(topic.talkid!, topic.talkname, topic.urlimg))
     dialogs.toast('话题不存在或已下线')
   } catch (error) {
     logger.warn('[rich-link] 打开话题失败:', word, error)
-    if (isAwaited()) dialogs.toast('话题打开失败，请稍后重试')
+    if (isCurrent()) dialogs.toast('话题打开失败，请稍后重试')
   }
   return false
 }
@@ -115,23 +115,25 @@ export async function openUserByNickname(nickname: string, names = [nickname]): 
   const name = nickname.trim()
   if (!name) return false
 
-  const isAwaited = noteTap()
+  const isCurrent = beginRequest()
   try {
     const id = knownUsers.get(names[0]) ?? (await findUser(name, names))
-    if (!isAwaited()) return false
+    if (!isCurrent()) return false
     if (id) return await navigation.push(userUrl(id))
     dialogs.toast('未找到该用户')
   } catch (error) {
     logger.warn('[rich-link] 打开用户主页失败:', name, error)
-    if (isAwaited()) dialogs.toast('用户主页打开失败，请稍后重试')
+    if (isCurrent()) dialogs.toast('用户主页打开失败，请稍后重试')
   }
   return false
 }
 
 async function findUser(name: string, names: string[]): Promise<Id | undefined> {
   const users: FoundUser[] = listOf((await searchApi.findUsers(name)).data)
-  const called = names.find((candidate) => users.some((user) => nameOf(user) === candidate))
-  const user = called ? users.find((one) => nameOf(one) === called) : longestThatBeginsWith(name, users)
+  const exactName = names.find((candidate) => users.some((user) => nameOf(user) === candidate))
+  const user = exactName
+    ? users.find((candidate) => nameOf(candidate) === exactName)
+    : longestThatBeginsWith(name, users)
   const id = user?.userId || user?.userid || user?.addcode
   if (id) knownUsers.set(names[0], id)
   return id

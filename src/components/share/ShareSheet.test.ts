@@ -59,7 +59,7 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('a fan gets the card, then the words, and the sheet closes', async () => {
+test('a fan gets the card, then the message, and the sheet closes', async () => {
   const seen = server()
   const { sheet, tap } = await openSheet()
   await tap('林小舟')
@@ -80,7 +80,7 @@ test('a fan gets the card, then the words, and the sheet closes', async () => {
   expect(await shownToast()).toBe('分享成功')
 })
 
-test('a second try repeats the ids of the first, so that nothing arrives twice', async () => {
+test('idempotency: a retry sends the same message ids, so that nothing arrives twice', async () => {
   let tries = 0
   const seen = server({
     send: ({ body }) => (body.get('messageType') === '0' && !tries++ ? refused(7, '太快了') : ok({})),
@@ -100,7 +100,7 @@ test('a second try repeats the ids of the first, so that nothing arrives twice',
   expect(new Set(ids).size).toBe(2)
 })
 
-test('the list sends to one fan after the other and stays open', async () => {
+test('the list stays open and can send to several fans', async () => {
   server()
   const { sheet, tap, buttons } = await openSheet()
   await tap('私信好友')
@@ -112,7 +112,7 @@ test('the list sends to one fan after the other and stays open', async () => {
   expect(sheet.emitted('close')).toBeUndefined()
 })
 
-test('a fan who is tapped again is no longer chosen, and the words go', async () => {
+test('a second tap deselects the fan and clears the message', async () => {
   server()
   const { sheet, tap, buttons } = await openSheet()
   await tap('林小舟')
@@ -125,9 +125,13 @@ test('a fan who is tapped again is no longer chosen, and the words go', async ()
 })
 
 test.each([
-  { rule: 'all ways', props: {}, entries: ['私信好友', '微信好友', '朋友圈', 'QQ好友', 'QQ空间', '取消'] },
   {
-    rule: 'the ways the page asks for',
+    rule: 'all platforms',
+    props: {},
+    entries: ['私信好友', '微信好友', '朋友圈', 'QQ好友', 'QQ空间', '取消'],
+  },
+  {
+    rule: 'the platforms that the page selects',
     props: { platforms: ['qq', 'msg'] },
     entries: ['私信好友', 'QQ好友', '取消'],
   },
@@ -157,7 +161,7 @@ test('a guest sees no fans and is asked to log in', async () => {
   await vi.waitFor(() => expect(buttons()).toContain('林小舟'))
 })
 
-test('who has become a fan since the sheet was open stands in it, beside those who were there', async () => {
+test('a reopened sheet shows the known fans at once and adds new ones', async () => {
   const fans = [...FANS]
   server({ fans })
   const { sheet, buttons } = await openSheet()
@@ -168,7 +172,7 @@ test('who has become a fan since the sheet was open stands in it, beside those w
   await vi.waitFor(() => expect(buttons().slice(0, 2)).toEqual(['安娜', '林小舟']))
 })
 
-test('the list offers another try when it did not load', async () => {
+test('a list that fails to load offers a retry', async () => {
   let isDown = true
   fakeServer(() => (isDown ? refused(500, '系统繁忙') : ok({ list: FANS })))
   const { tap, buttons } = await openSheet()

@@ -40,7 +40,7 @@ export async function sendToFan(
   fan: ShareFriend,
   card: ShareCardMessage,
   shareId: string,
-  words = '',
+  message = '',
 ): Promise<boolean> {
   const { data } = await chatApi.getChatByUserId(fan.addcode)
   if (!data?.sessionId) {
@@ -52,7 +52,7 @@ export async function sendToFan(
   await chatApi.sendMessage(sessionId, card.content, card.messageType, card.imageUrl, {
     clientMsgId: shareId,
   })
-  const text = words.trim()
+  const text = message.trim()
   // Other words are another message, so they are part of its id.
   if (text) await chatApi.sendMessage(sessionId, text, 0, '', { clientMsgId: `${shareId}:${text}` })
   return true

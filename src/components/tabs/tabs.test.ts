@@ -10,12 +10,12 @@ const TABS = [
   { key: 'ticket', text: '预定门票', count: 2 },
 ] as const
 
-let made: string[]
+let createdPanes: string[]
 
 const Pane = {
   props: ['name'],
   created(this: { name: string }): void {
-    made.push(this.name)
+    createdPanes.push(this.name)
   },
   template: '<input />',
 }
@@ -29,13 +29,13 @@ const Orders = defineComponent({
 })
 
 function open() {
-  made = []
+  createdPanes = []
   const page = mount(Orders, { attachTo: document.body })
   const tabs = page.findAll<HTMLElement>('[role="tab"]')
   return { page, tabs, chosen: () => tabs.findIndex((tab) => tab.attributes('aria-selected') === 'true') }
 }
 
-test('the keyboard goes from tab to tab, and past them all with one step', async () => {
+test('arrow keys move between the tabs, and only the chosen one is in the tab order', async () => {
   const { page, tabs, chosen } = open()
   const steps = []
   for (const key of ['ArrowRight', 'ArrowRight', 'ArrowLeft', 'Home', 'End']) {
@@ -48,12 +48,12 @@ test('the keyboard goes from tab to tab, and past them all with one step', async
   page.unmount()
 })
 
-test('a pane is made when it is first shown and keeps what it holds', async () => {
+test('a pane is created when it is first shown and keeps its state', async () => {
   const { page, tabs } = open()
   await page.get('input').setValue('展位')
   await tabs[0].trigger('click')
   await tabs[1].trigger('click')
-  expect(made).toEqual(['visa', 'group'])
+  expect(createdPanes).toEqual(['visa', 'group'])
   const shown = page.findAll<HTMLInputElement>('input').filter((field) => field.isVisible())
   expect(shown.map(({ element }) => element.value)).toEqual(['展位'])
   page.unmount()

@@ -22,7 +22,7 @@ beforeEach(() => {
   followUnread.count = 0
 })
 
-test('counting begins with the first answer, in the time of the server', async () => {
+test('counting starts at the server time of the first reply', async () => {
   const seen = fakeServer(() => news(SERVER_NOW, 3))
   await refreshFollowUnread()
   expect(followUnread.count).toBe(0)
@@ -31,7 +31,7 @@ test('counting begins with the first answer, in the time of the server', async (
   expect(seen.map(({ query }) => query.since)).toEqual(['0', String(SERVER_NOW)])
 })
 
-test('a last look that lies in the future is set right', async () => {
+test('a last view in the future is corrected', async () => {
   fakeServer(() => news(DEVICE_NOW - 5000, 3))
   markFollowViewed(serverNow())
   await refreshFollowUnread()
@@ -39,7 +39,7 @@ test('a last look that lies in the future is set right', async () => {
   expect(getFollowLastView()).toBe(DEVICE_NOW - 5000)
 })
 
-test('a look at the feed takes the count away and is noted in the time of the server', async () => {
+test('viewing the feed resets the count and stores the server time', async () => {
   fakeServer(() => news(SERVER_NOW, 3))
   await refreshFollowUnread()
   await refreshFollowUnread()
@@ -49,14 +49,14 @@ test('a look at the feed takes the count away and is noted in the time of the se
   expect(getFollowLastView()).toBe(SERVER_NOW + MINUTE_MS)
 })
 
-test('a count that was asked for before the look says nothing any more', async () => {
+test('race condition: a count that was requested before the feed was viewed is dropped', async () => {
   fakeServer(() => news(SERVER_NOW))
   await refreshFollowUnread()
   const late = held<ReturnType<typeof news>>()
   fakeServer(() => late.reply)
-  const asked = refreshFollowUnread()
+  const refresh = refreshFollowUnread()
   markFollowViewed(serverNow())
   late.give(news(SERVER_NOW, 3))
-  await asked
+  await refresh
   expect(followUnread.count).toBe(0)
 })

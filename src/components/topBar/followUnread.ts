@@ -16,9 +16,9 @@ interface FollowLastView {
 export const followUnread = reactive({ count: 0 })
 
 /** Number of the last question: only its answer counts. */
-let asked = 0
+let latestRequest = 0
 
-events.on('bz:logout', forget)
+events.on('bz:logout', resetCount)
 
 /** When the user last looked at the follow feed, in the server's epoch ms; 0 when that is not known. */
 export function getFollowLastView(): number {
@@ -29,22 +29,22 @@ export function getFollowLastView(): number {
 /** The user has seen the follow feed as it was then, in the server's epoch ms. */
 export function markFollowViewed(at: number): void {
   saveLastView(at)
-  forget()
+  resetCount()
 }
 
 export async function refreshFollowUnread(): Promise<void> {
-  if (!isLoggedIn() || !currentUserId()) return forget()
+  if (!isLoggedIn() || !currentUserId()) return resetCount()
 
-  const question = ++asked
+  const request = ++latestRequest
   try {
-    const count = await countNews()
-    if (question === asked) followUnread.count = count
+    const count = await fetchCount()
+    if (request === latestRequest) followUnread.count = count
   } catch {
     // the badge keeps its count
   }
 }
 
-async function countNews(): Promise<number> {
+async function fetchCount(): Promise<number> {
   const since = getFollowLastView()
   const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true, background: true })
   const now = countOf(data?.now)
@@ -75,7 +75,7 @@ function save(key: string, value: FollowLastView): void {
   }
 }
 
-function forget(): void {
-  asked += 1
+function resetCount(): void {
+  latestRequest += 1
   followUnread.count = 0
 }

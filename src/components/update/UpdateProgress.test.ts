@@ -4,7 +4,7 @@ import { emitUpdateProgress } from '@/utils/updater/progressEvent'
 import { sizeText, speedText } from './texts'
 import UpdateProgress from './UpdateProgress.vue'
 
-test('the figure counts up to the progress, and a new start is not pulled back', async () => {
+test('the percentage counts up to the progress, and a restart stops the count', async () => {
   vi.useFakeTimers()
   const overlay = mount(UpdateProgress)
   emitUpdateProgress({ type: 'show' })
@@ -22,7 +22,7 @@ test('the figure counts up to the progress, and a new start is not pulled back',
   vi.useRealTimers()
 })
 
-test('the figure keeps up with a quick line, however short each step is', async () => {
+test('the percentage keeps up with many small steps', async () => {
   vi.useFakeTimers()
   const overlay = mount(UpdateProgress)
   emitUpdateProgress({ type: 'show' })
@@ -35,7 +35,7 @@ test('the figure keeps up with a quick line, however short each step is', async 
   vi.useRealTimers()
 })
 
-test('an overlay that comes late shows how the update stands', async () => {
+test('an overlay that is mounted late shows the current state', async () => {
   emitUpdateProgress({ type: 'show', title: '正在下载更新' })
   emitUpdateProgress({ type: 'progress', percent: 20 })
   emitUpdateProgress({ type: 'status', phase: 'installing' })
@@ -43,7 +43,7 @@ test('an overlay that comes late shows how the update stands', async () => {
   expect(overlay.text()).toContain('正在安装更新')
 })
 
-test('a failure offers another try, and hides before it begins', async () => {
+test('a failure offers a retry, and the overlay hides before it starts', async () => {
   const overlay = mount(UpdateProgress, { global: { stubs: { transition: true } } })
   const onRetry = vi.fn(() => expect(overlay.vm.visible).toBe(false))
   emitUpdateProgress({ type: 'show', onRetry })
