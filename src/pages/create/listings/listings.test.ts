@@ -11,7 +11,7 @@ test.each<[ListingKind, PublishStatus, number, string]>([
   ['shangpin', 'draft', 3, '重新提交'],
   ['shangpin', 'offline', 4, '重新提交'],
   ['shangpin', 'offline', 5, '撤回审核'],
-])('%s, %s, in state %i: the first thing to do is %s', (kind, status, statusId, first) => {
+])('%s, %s, in state %i: the first action is %s', (kind, status, statusId, first) => {
   const labels = actionsOf({ kind, statusId } as ListingCard, status).map(({ label }) => label)
   expect(labels).toEqual([first, '编辑', '删除'])
 })

@@ -34,7 +34,7 @@ export interface ListingCard {
 
 const NO_COVER = '/static/img/bg01.png'
 
-const NOTHING = { isVisa: false, remark: '', avatars: [], fee: 0, maxPeople: 0 }
+const DEFAULTS = { isVisa: false, remark: '', avatars: [], fee: 0, maxPeople: 0 }
 
 export const listingCard = (kind: ListingKind, item: QiyehaoListItem): ListingCard => ({
   id: item.id,
@@ -52,7 +52,7 @@ export const listingCard = (kind: ListingKind, item: QiyehaoListItem): ListingCa
 })
 
 export const activityListing = (item: Activity & { signupCount: number }): ListingCard => ({
-  ...NOTHING,
+  ...DEFAULTS,
   id: item.id,
   kind: 'huodong',
   title: item.title || '活动名称',

@@ -5,7 +5,7 @@ import { privacy } from '@/utils/privacy'
 import type { ListingCard } from './listings'
 import { statusChangeOf } from './statusChanges'
 
-test('an activity that is published from the list replaces what was read of it, and nothing newer', async () => {
+test('publishing an activity from the list replaces only the version that was read', async () => {
   privacy.markAgreed()
   setUserInfo({ userId: 1 })
   setToken('t')

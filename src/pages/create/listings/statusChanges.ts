@@ -9,7 +9,7 @@ import type { ListingAction, ListingCard } from './listings'
 
 const BLUE = '#0052ff'
 const RED = '#ff4d4f'
-const MAX_MS = MINUTE_MS
+const MAX_WAIT_MS = MINUTE_MS
 
 /** Something that changes where a listing stands, from the question to the toast. */
 export interface StatusChange {
@@ -20,7 +20,7 @@ export interface StatusChange {
   guard?: GuardOptions
 }
 
-const ask = (content: string, confirmText: string, confirmColor = BLUE): ConfirmOptions => ({
+const confirmation = (content: string, confirmText: string, confirmColor = BLUE): ConfirmOptions => ({
   content,
   confirmText,
   confirmColor,
@@ -28,71 +28,71 @@ const ask = (content: string, confirmText: string, confirmColor = BLUE): Confirm
 
 const typeOf = ({ kind }: ListingCard) => (kind === 'zhan' ? 'zhan' : 'shangpin')
 
-const WAITS = { maxWait: MAX_MS }
+const WITH_TIMEOUT = { maxWait: MAX_WAIT_MS }
 
-const ACTIVITY_STEPS: Partial<Record<ListingAction, StatusChange>> = {
+const ACTIVITY_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   offline: {
-    question: ask('确定要下架该活动吗？', '下架'),
+    question: confirmation('确定要下架该活动吗？', '下架'),
     run: async ({ id }) => void (await activityApi.takeOffline(id)),
     done: '已下架',
   },
   delete: {
-    question: ask('删除后不可恢复，确定删除该活动吗？', '删除', RED),
+    question: confirmation('删除后不可恢复，确定删除该活动吗？', '删除', RED),
     run: async ({ id }) => void (await activityApi.delete(id)),
     done: '已删除',
   },
   publish: {
-    question: ask('确定要发布该活动吗？', '发布'),
+    question: confirmation('确定要发布该活动吗？', '发布'),
     run: publishActivity,
     done: '发布成功',
-    guard: { loading: '发布中...', ...WAITS },
+    guard: { loading: '发布中...', ...WITH_TIMEOUT },
   },
   online: {
-    question: ask('确定要上架该活动吗？', '上架'),
+    question: confirmation('确定要上架该活动吗？', '上架'),
     run: publishActivity,
     done: '已上架',
-    guard: { loading: '上架中...', ...WAITS },
+    guard: { loading: '上架中...', ...WITH_TIMEOUT },
   },
 }
 
-const OTHER_STEPS: Partial<Record<ListingAction, StatusChange>> = {
+const LISTING_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   offline: {
-    question: ask('确定要下架该作品吗？', '下架'),
+    question: confirmation('确定要下架该作品吗？', '下架'),
     run: async (card) => void (await qiyehaoApi.offlineProduct(card.id, typeOf(card))),
     done: '已下架',
   },
   delete: {
-    question: ask('删除后不可恢复，确定删除该数据吗？', '删除', RED),
+    question: confirmation('删除后不可恢复，确定删除该数据吗？', '删除', RED),
     run: async (card) => void (await qiyehaoApi.deleteProduct(card.id, typeOf(card))),
     done: '已删除',
   },
   publish: {
-    question: ask('确定要发布该作品吗？', '发布'),
+    question: confirmation('确定要发布该作品吗？', '发布'),
     run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
     done: '发布成功',
   },
   online: {
-    question: ask('确定要上架该作品吗？', '上架'),
+    question: confirmation('确定要上架该作品吗？', '上架'),
     run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
     done: '已上架',
   },
   withdraw: {
-    question: ask('确定要撤回审核吗？', '撤回'),
+    question: confirmation('确定要撤回审核吗？', '撤回'),
     run: async ({ id }) => (await qiyehaoApi.withdrawProduct(id)).data.statusId,
     done: '已撤回',
   },
 }
 
 /** Products are reviewed before they are on sale. */
-const SUBMIT: StatusChange = {
-  question: ask('确定要提交审核吗？', '提交审核'),
+const SUBMIT_FOR_REVIEW: StatusChange = {
+  question: confirmation('确定要提交审核吗？', '提交审核'),
   run: async ({ id }) => (await qiyehaoApi.submitProduct(id)).data.statusId,
   done: '已提交审核',
 }
 
 export function statusChangeOf({ kind }: ListingCard, action: ListingAction): StatusChange {
-  if (kind === 'shangpin' && action === 'publish') return SUBMIT
-  return (kind === 'huodong' ? ACTIVITY_STEPS : OTHER_STEPS)[action]!
+  if (kind === 'shangpin' && action === 'publish') return SUBMIT_FOR_REVIEW
+  return (kind === 'huodong' ? ACTIVITY_CHANGES : LISTING_CHANGES)[action]!
 }
 
 /**

@@ -4,8 +4,8 @@ import { coverHeight, editorUrl, ownCard, distanceLabel, formatKm } from './ownC
 
 test.each([
   { what: 'a portrait', imgWidth: 750, imgHeight: 1000, height: 235 },
-  { what: 'one whose width nobody knows', imgWidth: 0, imgHeight: 300, height: 300 },
-  { what: 'an unknown one', imgWidth: null, imgHeight: null, height: 240 },
+  { what: 'an image of unknown width', imgWidth: 0, imgHeight: 300, height: 300 },
+  { what: 'an image of unknown size', imgWidth: null, imgHeight: null, height: 240 },
   { what: 'a long screenshot', imgWidth: 100, imgHeight: 1000, height: 352 },
 ])('the cover of $what is $height px high', ({ imgWidth, imgHeight, height }) => {
   expect(coverHeight({ imgWidth, imgHeight })).toBe(height)
@@ -18,18 +18,18 @@ test.each([
   [3, '3km'],
   [9.96, '10km'],
   [12.6, '13km'],
-])('%s km read %s', (km, text) => {
+])('%s km is shown as %s', (km, text) => {
   expect(formatKm(km)).toBe(text)
 })
 
-test('an activity says how far it is only when both places are known', () => {
+test('an activity shows its distance only if both positions are known', () => {
   const here = { latitude: 31.19, longitude: 121.3 }
-  const placed = (locationLat: unknown, locationLng: unknown) =>
-    ownCard({ id: 1, locationLat, locationLng } as OwnListItem, 'activity', '').meeting!
-  expect(distanceLabel(placed('31.19', '121.31'), here)).toBe('951m')
-  expect(distanceLabel(placed('31.19', '121.31'), null)).toBe('')
-  expect(distanceLabel(placed(null, null), here)).toBe('')
-  expect(distanceLabel(placed('near', ''), here)).toBe('')
+  const activityAt = (locationLat: unknown, locationLng: unknown) =>
+    ownCard({ id: 1, locationLat, locationLng } as OwnListItem, 'activity', '').activity!
+  expect(distanceLabel(activityAt('31.19', '121.31'), here)).toBe('951m')
+  expect(distanceLabel(activityAt('31.19', '121.31'), null)).toBe('')
+  expect(distanceLabel(activityAt(null, null), here)).toBe('')
+  expect(distanceLabel(activityAt('near', ''), here)).toBe('')
 })
 
 test.each<[OwnListKind, OwnListItem, string]>([
@@ -40,6 +40,6 @@ test.each<[OwnListKind, OwnListItem, string]>([
   ['product', { id: 7, typeid: 1 }, '/pages/post/post_group?id=7'],
   ['product', { id: 7, typeid: 2 }, '/pages/post/post_visa?id=7'],
   ['activity', { id: 7 }, '/pages/post/post_activity?id=7'],
-])('a draft of kind "%s" (%o) goes on in its form', (kind, item, url) => {
+])('a draft of kind "%s" (%o) opens in its form', (kind, item, url) => {
   expect(editorUrl(ownCard(item, kind, '未命名草稿'))).toBe(url)
 })

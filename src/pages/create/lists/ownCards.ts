@@ -23,16 +23,16 @@ export interface OwnCard {
   /** What its page shows at once. */
   post: FeedCard
   /** Of an activity. */
-  meeting?: { place: string; point?: Point; time: string; avatars: string[]; goingCount: number }
+  activity?: { place: string; point?: Point; time: string; avatars: string[]; goingCount: number }
 }
 
 const CARD_WIDTH = 176
 /** Of a cover whose size nobody knows. */
-const COMMON_HEIGHT = 240
+const DEFAULT_COVER_HEIGHT = 240
 /** A long screenshot shows its upper part. */
-const MAX_HEIGHT = 2 * CARD_WIDTH
+const MAX_COVER_HEIGHT = 2 * CARD_WIDTH
 /** Of an activity's cover, and of the picture that stands in for a missing one. */
-const WIDE_HEIGHT = 132
+const WIDE_COVER_HEIGHT = 132
 
 const DEFAULT_COVER = '/static/img/bg01.png'
 
@@ -46,26 +46,26 @@ export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string):
     kind,
     title: item.title || item.name || untitled,
     cover: cover ? cachedImg(cover, CARD_WIDTH) : DEFAULT_COVER,
-    heightPx: kind === 'activity' || !cover ? WIDE_HEIGHT : coverHeight(item),
+    heightPx: kind === 'activity' || !cover ? WIDE_COVER_HEIGHT : coverHeight(item),
     isVisa: item.productType !== PRODUCT_TYPE.groupTour && item.typeid !== PRODUCT_TYPE.groupTour,
     isEdited: Boolean(item.isEdited),
     post: { ...feedCard(item as FeedItem), id },
-    meeting: kind === 'activity' ? meetingOf(item) : undefined,
+    activity: kind === 'activity' ? activityOf(item) : undefined,
   }
 }
 
 export function coverHeight({ imgWidth, imgHeight }: Pick<OwnListItem, 'imgWidth' | 'imgHeight'>): number {
   const [width, height] = [Number(imgWidth), Number(imgHeight)]
-  if (!(height > 0)) return COMMON_HEIGHT
-  return Math.min(width > 0 ? Math.round((CARD_WIDTH * height) / width) : height, MAX_HEIGHT)
+  if (!(height > 0)) return DEFAULT_COVER_HEIGHT
+  return Math.min(width > 0 ? Math.round((CARD_WIDTH * height) / width) : height, MAX_COVER_HEIGHT)
 }
 
-function meetingOf(item: OwnListItem): OwnCard['meeting'] {
+function activityOf(item: OwnListItem): OwnCard['activity'] {
   const [latitude, longitude] = [item.locationLat, item.locationLng].map((value) => parseFloat(String(value)))
-  const isPlaced = Number.isFinite(latitude) && Number.isFinite(longitude)
+  const hasPosition = Number.isFinite(latitude) && Number.isFinite(longitude)
   return {
     place: item.locationName || item.location || item.address || '',
-    point: isPlaced ? { latitude, longitude } : undefined,
+    point: hasPosition ? { latitude, longitude } : undefined,
     time: listTime(item.startTime || item.activityTime || item.time),
     avatars: item.wishAvatars ?? item.avatars ?? [],
     goingCount: item.wishCount || item.goingCount || 0,
@@ -73,7 +73,7 @@ function meetingOf(item: OwnListItem): OwnCard['meeting'] {
 }
 
 /** How far an activity is from the user; "" when either place is unknown. */
-export const distanceLabel = ({ point }: NonNullable<OwnCard['meeting']>, here: Point | null): string =>
+export const distanceLabel = ({ point }: NonNullable<OwnCard['activity']>, here: Point | null): string =>
   here && point ? formatKm(distanceKm(here, point)) : ''
 
 /** "400m", "2.4km", "13km" */

@@ -6,7 +6,7 @@ test.each([
   ['1234', '1234'],
   ['E1234', 'E1234'],
   ['310101199001011234', '3*************1234'],
-])('the number "%s" is shown as "%s"', (cardNo, shown) => {
+])('masks document number "%s" as "%s"', (cardNo, shown) => {
   expect(maskCardNo(cardNo)).toBe(shown)
 })
 
@@ -16,16 +16,16 @@ test.each([
   [1000, '1000'],
   ['199.8', '199.80'],
   ['面议', '面议'],
-])('a fee of %j reads "%s"', (fee, text) => {
+])('a fee of %j is shown as "%s"', (fee, text) => {
   expect(feeText(fee)).toBe(text)
 })
 
-test('without a price for one it is a part of the whole', () => {
+test('without a unit price, the total is divided by the number of people', () => {
   expect(unitFeeText({ orderFee: 1000, renNum: 3 })).toBe('333.33')
   expect(unitFeeText({ orderFee: 1000, renNum: 0 })).toBe('')
 })
 
-test('a state without a word of the app has that of the server, or its number', () => {
+test('a status unknown to the app is shown with the text of the server, or its number', () => {
   expect(listStatus({ statusId: 7, statusName: '退款审核中' })).toBe('退款审核中')
   expect(listStatus({ statusId: 5, statusName: '' })).toBe('5')
 })

@@ -32,13 +32,13 @@ const HINTS: Record<string, string> = {
   [ORDER_STATE.refunding]: '退款申请已提交，请等待商家处理',
 }
 
-type Standing = Pick<OrderRecord, 'statusId' | 'statusName'>
+type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName'>
 
 /** In the buyer's list; the server's word for a state of its own. */
-export const listStatus = ({ statusId, statusName }: Standing): string =>
+export const listStatus = ({ statusId, statusName }: OrderStatus): string =>
   LABELS[statusId] ?? (statusName || String(statusId))
 
-export const detailStatus = ({ statusId, statusName }: Standing): string =>
+export const detailStatus = ({ statusId, statusName }: OrderStatus): string =>
   DETAIL_LABELS[statusId] ?? statusName ?? ''
 
 export const statusHint = ({

@@ -19,13 +19,13 @@ export interface ReviewSubject {
   send: (review: BoughtReview) => Promise<{ msg: string }>
 }
 
-const ofOrder = ({ id, imgs }: OrderRecord) => ({
+const orderSubject = ({ id, imgs }: OrderRecord) => ({
   key: `order-${id}`,
   cover: firstImageUrl(imgs, COVER_MISSING),
   send: (review: BoughtReview) => submitOrderReview({ orderId: id, ...review }),
 })
 
-const ofBooking = ({ id, lordImg, title }: BookingRecord) => ({
+const bookingSubject = ({ id, lordImg, title }: BookingRecord) => ({
   key: `book-${id}`,
   cover: firstImageUrl(lordImg, COVER_MISSING),
   name: title || '展会',
@@ -33,7 +33,7 @@ const ofBooking = ({ id, lordImg, title }: BookingRecord) => ({
 })
 
 export const listedOrder = (order: OrderRecord): ReviewSubject => ({
-  ...ofOrder(order),
+  ...orderSubject(order),
   name: order.productName || '订单',
   line: `出行日期：${orDash(order.chuxingTime)}`,
   hint: '展开说说对此次出行的想法吧...',
@@ -41,25 +41,25 @@ export const listedOrder = (order: OrderRecord): ReviewSubject => ({
 })
 
 export const listedBooking = (booking: BookingRecord): ReviewSubject => ({
-  ...ofBooking(booking),
+  ...bookingSubject(booking),
   line: `观展公司：${orDash(booking.comName)}`,
   hint: '展开说说对此次参展的想法吧...',
   measure: '展会体验',
 })
 
-const ON_DETAIL = { hint: '展开说说对商品的想法吧...', measure: '商品品质' }
+const DETAIL_TEXTS = { hint: '展开说说对商品的想法吧...', measure: '商品品质' }
 
 export const shownOrder = (order: OrderRecord): ReviewSubject => ({
-  ...ofOrder(order),
+  ...orderSubject(order),
   name: order.productName || '商品',
   line: `套餐类型：${orDash(order.skuName)}`,
-  ...ON_DETAIL,
+  ...DETAIL_TEXTS,
 })
 
 export const shownBooking = (booking: BookingRecord): ReviewSubject => ({
-  ...ofBooking(booking),
+  ...bookingSubject(booking),
   line: `预定类型：${bookingKind(booking)}`,
-  ...ON_DETAIL,
+  ...DETAIL_TEXTS,
 })
 
 export const bookingKind = ({ typeId }: Pick<BookingRecord, 'typeId'>): string =>

@@ -35,7 +35,7 @@ export function soldLines({ chuxingTime, orderNo }: SoldOrderRecord, numberLabel
 
 const NUMBER_LABEL = '订单号: '
 
-const given = (...texts: string[]): string[] => texts.filter(Boolean)
+const nonEmpty = (...texts: string[]): string[] => texts.filter(Boolean)
 
 const saleOfProduct = (order: SoldOrderRecord): Sale => ({
   id: order.id,
@@ -44,7 +44,7 @@ const saleOfProduct = (order: SoldOrderRecord): Sale => ({
     title: order.productName || '商品',
     lines: [
       ...soldLines(order, NUMBER_LABEL),
-      ...given(given(order.yudingName, order.renNum ? `${order.renNum}人` : '').join(' · ')),
+      ...nonEmpty(nonEmpty(order.yudingName, order.renNum ? `${order.renNum}人` : '').join(' · ')),
     ],
     status: order.statusName,
     tone: sellerTone(order.statusId),
@@ -60,7 +60,11 @@ const saleOfBooking = (booking: PublisherBookingRecord): Sale => ({
   card: {
     cover: soldCover(booking.lordImg),
     title: booking.lordName || '展会',
-    lines: given(booking.nickname, booking.comname, given(booking.zhantype, booking.zhanmianji).join(' ')),
+    lines: nonEmpty(
+      booking.nickname,
+      booking.comname,
+      nonEmpty(booking.zhantype, booking.zhanmianji).join(' '),
+    ),
     status: '已预订',
     tone: 'good',
   },
@@ -73,7 +77,7 @@ const saleOfSignUp = (order: ActivityOrderRecord): Sale => ({
   card: {
     cover: soldCover(order.coverImage),
     title: order.productName || '活动',
-    lines: given(
+    lines: nonEmpty(
       order.startTime ? `活动时间：${order.startTime}` : NUMBER_LABEL + order.orderNo,
       order.buyerName,
     ),

@@ -18,22 +18,22 @@ beforeEach(() => {
 const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 test.each([
-  { reply: 'no login', status: 401, type: 'text/plain', told: '请先登录后再下载' },
-  { reply: 'a refusal', status: 200, type: 'application/json', told: '下载失败，请稍后重试' },
-  { reply: 'a broken server', status: 500, type: 'text/html', told: '下载失败' },
-  { reply: 'a sheet', status: 200, type: XLSX, told: '保存成功' },
-  { reply: 'a sheet for a full phone', status: 200, type: XLSX, isFull: true, told: '保存失败，请重试' },
-  { reply: 'a sheet that the phone shows', status: 200, type: XLSX, opens: true, told: '' },
-])('$reply is told as "$told"', async ({ status, type, isFull, opens, told }) => {
+  { reply: 'a missing login', status: 401, type: 'text/plain', text: '请先登录后再下载' },
+  { reply: 'a refusal', status: 200, type: 'application/json', text: '下载失败，请稍后重试' },
+  { reply: 'a server error', status: 500, type: 'text/html', text: '下载失败' },
+  { reply: 'a sheet', status: 200, type: XLSX, text: '保存成功' },
+  { reply: 'a sheet without storage space', status: 200, type: XLSX, isFull: true, text: '保存失败，请重试' },
+  { reply: 'a sheet that the phone can open', status: 200, type: XLSX, opens: true, text: '' },
+])('$reply results in "$text"', async ({ status, type, isFull, opens, text }) => {
   const reply = Promise.resolve({ status, headers: { 'content-type': type }, path: '_doc/tmp/export' })
   vi.mocked(transfers.download).mockReturnValue(Object.assign(reply, { abort: () => {} }))
-  if (isFull) vi.mocked(files.saveToDownloads).mockRejectedValue(new Error('no room'))
+  if (isFull) vi.mocked(files.saveToDownloads).mockRejectedValue(new Error('no space left'))
   if (opens) vi.mocked(otherApps.openDocument).mockResolvedValue()
-  expect(await exportPlan([3, 1, 2])).toBe(told)
+  expect(await exportPlan([3, 1, 2])).toBe(text)
   expect(vi.mocked(transfers.download).mock.lastCall![0].url).toContain('ids=3%2C1%2C2&')
 })
 
-test('the type that one looks at most is named; of two the one met first', async () => {
+test('finds the category that the user views most; among equals the first one', async () => {
   const named = (typename1: string, typename2 = '') => ({ typename1, typename2 })
   const list = [named('家居'), named('', '玩具'), named(' '), named('玩具'), named('家居')]
   fakeServer(() => ok({ list }))
@@ -42,7 +42,7 @@ test('the type that one looks at most is named; of two the one met first', async
   expect(await loadTopBrowsedCategory()).toBe('')
 })
 
-test('texts of a plan', () => {
+test('formats dates and splits keywords', () => {
   const local = new Date('2024-05-01T09:05:00+08:00')
   const hour = `${String(local.getHours()).padStart(2, '0')}:${String(local.getMinutes()).padStart(2, '0')}`
   expect(formatPubDate('2024-05-01 09:05:00')).toMatch(new RegExp(`^2024年.*日 星期. ${hour}$`))

@@ -1,9 +1,9 @@
 const WAN = 10_000
 
 /** "1.3万"; `digits` behind the point at most. */
-function inWan(count: number, digits: number): string {
+function inWan(count: number, maxDecimals: number): string {
   if (count < WAN) return String(count)
-  const scale = 10 ** digits
+  const scale = 10 ** maxDecimals
   return `${Math.round((count / WAN) * scale) / scale}万`
 }
 

@@ -4,10 +4,10 @@ import { defineComponent } from 'vue'
 import { held } from '@/testing/fakeServer'
 import { reportMixin } from './reportMixin'
 
-test('a late answer, or a late failure, never replaces that of a newer choice', async () => {
+test('drops late replies and failures of earlier choices', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const answers = [held<string | Error>(), held<string | Error>(), held<string | Error>()]
-  let asked = 0
+  const reports = [held<string | Error>(), held<string | Error>(), held<string | Error>()]
+  let requests = 0
   const Report = defineComponent({
     mixins: [reportMixin],
     data: () => ({ shown: '' }),
@@ -16,9 +16,9 @@ test('a late answer, or a late failure, never replaces that of a newer choice', 
         this.shown = ''
       },
       async askForReport(): Promise<() => void> {
-        const answer = await answers[asked++].reply
-        if (answer instanceof Error) throw answer
-        return () => (this.shown = answer)
+        const report = await reports[requests++].reply
+        if (report instanceof Error) throw report
+        return () => (this.shown = report)
       },
     },
     template: '<p>{{ shown }}{{ reportFailed }}</p>',
@@ -26,10 +26,10 @@ test('a late answer, or a late failure, never replaces that of a newer choice', 
   const page = mount(Report)
   for (const days of [7, 15, 30]) page.vm.onDayConfirm(days)
 
-  answers[2].give('30 days')
+  reports[2].give('30 days')
   await flushPromises()
-  answers[0].give('7 days')
-  answers[1].give(new Error('timeout'))
+  reports[0].give('7 days')
+  reports[1].give(new Error('timeout'))
   await flushPromises()
   expect(page.text()).toBe('30 daysfalse')
 })

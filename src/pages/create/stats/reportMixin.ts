@@ -19,12 +19,12 @@ export const reportMixin = defineComponent({
     return {
       currentDays: 7,
       reportFailed: false,
-      _reportRequest: 0,
+      _latestReportRequest: 0,
     }
   },
 
   created() {
-    onUnmount(this, refreshWhenStale(this, this.renewReport))
+    onUnmount(this, refreshWhenStale(this, this.refreshReport))
   },
 
   methods: {
@@ -33,9 +33,9 @@ export const reportMixin = defineComponent({
     },
 
     async loadData(): Promise<void> {
-      const request = ++this._reportRequest
+      const request = ++this._latestReportRequest
       const host = this as unknown as ReportHost
-      const isLatest = (): boolean => request === this._reportRequest
+      const isLatest = (): boolean => request === this._latestReportRequest
       this.reportFailed = false
       host.clearChart()
       try {
@@ -50,10 +50,10 @@ export const reportMixin = defineComponent({
     },
 
     /** The same figures as they are now. Those on show stay until then. */
-    async renewReport(): Promise<void> {
-      const request = this._reportRequest
+    async refreshReport(): Promise<void> {
+      const request = this._latestReportRequest
       const show = await (this as unknown as ReportHost).askForReport()
-      if (request !== this._reportRequest) return
+      if (request !== this._latestReportRequest) return
       this.reportFailed = false
       show()
     },

@@ -10,7 +10,7 @@ test.each([
   { length: 15, taken: [0, 2, 4, 6, 8, 10, 12, 14] },
   { length: 30, taken: [0, 4, 8, 12, 17, 21, 25, 29] },
   { length: 365, taken: [0, 52, 104, 156, 208, 260, 312, 364] },
-])('of $length days at most eight are drawn and named', ({ length, taken }) => {
+])('$length days have at most 8 labels, and in the overview at most 8 points', ({ length, taken }) => {
   const overview = overviewTrend(daysWith(length))
   expect(overview.points.map(({ num }) => num)).toEqual(taken)
   expect(overview.labels).toEqual(taken.map((day) => `day ${day}`))
@@ -25,24 +25,21 @@ test.each([
   { largest: 13, overview: '30 25 20 15 10 5 0', fans: '15 12.5 10 7.5 5 2.5 0' },
   { largest: 130, overview: '150 125 100 75 50 25 0', fans: '150 125 100 75 50 25 0' },
   { largest: 601, overview: '1200 1000 800 600 400 200 0', fans: '900 750 600 450 300 150 0' },
-])('a course up to $largest has a scale of round steps', ({ largest, overview, fans }) => {
+])('the axis for values up to $largest has round steps', ({ largest, overview, fans }) => {
   const report = largest === undefined ? [] : days(0, largest)
   expect(overviewTrend(report).ticks.join(' ')).toBe(overview)
   expect(fansTrend(report).ticks.join(' ')).toBe(fans)
 })
 
-test.each([overviewTrend, fansTrend])(
-  'the line stays within the plot, whatever the days bring (%o)',
-  (draw) => {
-    const { curve } = draw(days(0, 6, 0, 6, 6, 0, -4, 2))
-    const numbers = curve.match(/-?[\d.]+/g)!.map(Number)
-    const [xs, ys] = [0, 1].map((odd) => numbers.filter((_, i) => i % 2 === odd))
-    expect([Math.min(...ys), Math.max(...ys)]).toEqual([0, PLOT_HEIGHT])
-    expect(xs.at(-1)).toBe(PLOT_WIDTH)
-  },
-)
+test.each([overviewTrend, fansTrend])('the curve never leaves the plot (%o)', (draw) => {
+  const { curve } = draw(days(0, 6, 0, 6, 6, 0, -4, 2))
+  const numbers = curve.match(/-?[\d.]+/g)!.map(Number)
+  const [xs, ys] = [0, 1].map((odd) => numbers.filter((_, i) => i % 2 === odd))
+  expect([Math.min(...ys), Math.max(...ys)]).toEqual([0, PLOT_HEIGHT])
+  expect(xs.at(-1)).toBe(PLOT_WIDTH)
+})
 
-test.each([overviewTrend, fansTrend])('the line shows each day at its own height (%o)', (draw) => {
+test.each([overviewTrend, fansTrend])('the curve passes through every point (%o)', (draw) => {
   const { curve, places } = draw(days(0, 1, 0, 6, 3))
   const ends = curve.split('C').map((bend) => bend.split(' ').slice(-2).join(' '))
   expect(ends.slice(1)).toEqual(places.slice(1).map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`))
@@ -53,6 +50,6 @@ test.each([
   { count: 12_500, period: '1.3万', work: '1.3万' },
   { count: 99_999, period: '10万', work: '10万' },
   { count: 123_456, period: '12万', work: '12.3万' },
-])('$count reads as $period, for one work as $work', ({ count, period, work }) => {
+])('$count is shown as $period, or as $work for a single work', ({ count, period, work }) => {
   expect([periodCount(count), workCount(count)]).toEqual([period, work])
 })

@@ -34,7 +34,7 @@ export function spread<Entry>(entries: Entry[]): Entry[] {
 /** Eight days of the period, and a line through each of them. Without days the scale goes to 10. */
 export function overviewTrend(report: TrendPoint[]): Trend {
   const points = spread(report)
-  const max = points.length ? roundMax(largest(points)) : 10
+  const max = points.length ? roundMax(maxCount(points)) : 10
   const places = placesOf(points, max)
   const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round((max * (STEPS - i)) / STEPS)))
   return {
@@ -42,13 +42,13 @@ export function overviewTrend(report: TrendPoint[]): Trend {
     places,
     ticks,
     labels: points.map(({ dateriqi }) => dateriqi),
-    curve: throughPoints(places),
+    curve: smoothCurve(places),
   }
 }
 
 /** Every day of the period, and a line through each of them. */
 export function fansTrend(points: TrendPoint[]): Trend {
-  const step = roundStep(largest(points) / STEPS)
+  const step = roundStep(maxCount(points) / STEPS)
   const places = placesOf(points, step * STEPS)
   const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round(step * (STEPS - i) * 10) / 10))
   return {
@@ -56,17 +56,17 @@ export function fansTrend(points: TrendPoint[]): Trend {
     places,
     ticks,
     labels: spread(points).map(({ dateriqi }) => dateriqi),
-    curve: throughPoints(places),
+    curve: smoothCurve(places),
   }
 }
 
-const largest = (points: TrendPoint[]): number => Math.max(0, ...points.map(({ num }) => num || 0))
+const maxCount = (points: TrendPoint[]): number => Math.max(0, ...points.map(({ num }) => num || 0))
 
 /** The top of a scale whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten, and never less than 1. */
 function roundMax(value: number): number {
   const step = Math.max(value / STEPS, 1)
   const power = 10 ** Math.floor(Math.log10(step))
-  const factor = [1, 2, 2.5, 5].find((one) => step / power <= one && (one !== 2.5 || power >= 10)) ?? 10
+  const factor = [1, 2, 2.5, 5].find((base) => step / power <= base && (base !== 2.5 || power >= 10)) ?? 10
   return STEPS * factor * power
 }
 
@@ -74,7 +74,7 @@ function roundMax(value: number): number {
 function roundStep(value: number): number {
   if (value <= 0) return 1
   const power = 10 ** Math.floor(Math.log10(value))
-  const factor = [1, 1.5, 2, 2.5, 3, 4, 5, 6, 8].find((one) => value / power <= one + 1e-9) ?? 10
+  const factor = [1, 1.5, 2, 2.5, 3, 4, 5, 6, 8].find((base) => value / power <= base + 1e-9) ?? 10
   return factor * power
 }
 
@@ -87,28 +87,28 @@ function placesOf(points: TrendPoint[], max: number): Place[] {
   }))
 }
 
-const write = (command: string, ...places: Place[]): string =>
+const pathCommand = (command: string, ...places: Place[]): string =>
   command + places.map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`).join(' ')
 
 /** Bends through every point, and never leaves the plot. */
-function throughPoints(places: Place[]): string {
+function smoothCurve(places: Place[]): string {
   if (places.length <= 2)
     return places
       .slice(1)
-      .map((place) => write('L', place))
+      .map((place) => pathCommand('L', place))
       .join('')
 
   const at = (i: number): Place => places[Math.min(Math.max(i, 0), places.length - 1)]
-  const slope = (i: number): Place => {
-    const room = Math.min(at(i).y, PLOT_HEIGHT - at(i).y)
+  const controlOffset = (i: number): Place => {
+    const maxRise = Math.min(at(i).y, PLOT_HEIGHT - at(i).y)
     const rise = (at(i + 1).y - at(i - 1).y) / 6
-    return { x: (at(i + 1).x - at(i - 1).x) / 6, y: Math.min(room, Math.max(-room, rise)) }
+    return { x: (at(i + 1).x - at(i - 1).x) / 6, y: Math.min(maxRise, Math.max(-maxRise, rise)) }
   }
   return places
     .slice(1)
     .map((to, i) => {
-      const [from, leaving, arriving] = [places[i], slope(i), slope(i + 1)]
-      return write(
+      const [from, leaving, arriving] = [places[i], controlOffset(i), controlOffset(i + 1)]
+      return pathCommand(
         'C',
         { x: from.x + leaving.x, y: from.y + leaving.y },
         { x: to.x - arriving.x, y: to.y - arriving.y },
