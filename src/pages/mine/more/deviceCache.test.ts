@@ -5,7 +5,7 @@ import { offlineCache } from '@/utils/offline/offlineCache'
 import { privacy } from '@/utils/privacy'
 import { cacheSizeKB, clearDeviceCache, sizeText } from './deviceCache'
 
-test('clearing the cache takes what can be loaded again and nothing that the user has made or decided', () => {
+test('clearing the cache keeps the login, the consent, drafts and unsent messages', () => {
   setToken('token')
   privacy.markAgreed()
   storage.set('post_local_draft_image_7', { title: '看展笔记' })
@@ -24,6 +24,6 @@ test.each([
   [1023.9, '1023KB'],
   [1024, '1.0M'],
   [1536, '1.5M'],
-])('%d KB read "%s"', (kilobytes, text) => {
+])('%d KB is shown as "%s"', (kilobytes, text) => {
   expect(sizeText(kilobytes)).toBe(text)
 })

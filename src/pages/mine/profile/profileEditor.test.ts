@@ -30,7 +30,7 @@ function open<Editor extends typeof BioEditor | typeof TagsEditor>(editor: Edito
   return { vm, saved, loaded: vm.loadProfile(), give: profile.give }
 }
 
-test('a profile that comes late leaves what was typed, and only that is sent', async () => {
+test('a profile that loads late keeps the typed text, and only that is sent', async () => {
   const { vm, saved, loaded, give } = open(BioEditor)
   vm.touch({ bio: ' 逛展 ' })
   give(ok(STORED))
@@ -43,7 +43,7 @@ test('a profile that comes late leaves what was typed, and only that is sent', a
 test.each([
   { profile: ok(STORED), touched: { bio: '观展 ' } },
   { profile: refused(500, '稍后再试'), touched: {} },
-])('nothing is sent when nothing has changed: $profile', async ({ profile, touched }) => {
+])('sends nothing if nothing has changed: $profile', async ({ profile, touched }) => {
   const { vm, saved, loaded, give } = open(BioEditor)
   give(profile)
   await loaded
@@ -52,7 +52,7 @@ test.each([
   expect(saved()).toEqual([])
 })
 
-test('an editor without its profile stays open and says so, also when nothing was touched', async () => {
+test('without a profile, the editor stays open and shows the error', async () => {
   await navigation.relaunch('/pages/index/index')
   const toast = vi.spyOn(dialogs, 'toast')
   const { vm, loaded, give } = open(BioEditor)
@@ -63,7 +63,7 @@ test('an editor without its profile stays open and says so, also when nothing wa
   expect(openPages()).toEqual(['/pages/index/index'])
 })
 
-test('a name that was free is shown as taken once the server refuses it', async () => {
+test('a username that was available is shown as taken after the server rejects it', async () => {
   let isTaken = false
   fakeServer(({ path, method }) => {
     if (path.endsWith('checkUsername')) return ok({ exists: isTaken })
@@ -84,11 +84,11 @@ test('a name that was free is shown as taken once the server refuses it', async 
   await vi.waitFor(() => expect(page.get('[role="status"]').text()).toBe('已被占用'))
 })
 
-test('after a refusal the same change can be sent again, after a success it cannot', async () => {
-  const refusing = open(BioEditor, refused(400, '内容含有敏感词'))
-  refusing.vm.touch({ bio: '逛展' })
-  for (let tap = 0; tap < 2; tap++) await refusing.vm.saveProfile()
-  expect(refusing.saved()).toHaveLength(2)
+test('a change can be sent again after a rejection, but not after a success', async () => {
+  const rejected = open(BioEditor, refused(400, '内容含有敏感词'))
+  rejected.vm.touch({ bio: '逛展' })
+  for (let tap = 0; tap < 2; tap++) await rejected.vm.saveProfile()
+  expect(rejected.saved()).toHaveLength(2)
 
   const { vm, saved } = open(BioEditor)
   vm.touch({ bio: '逛展' })
@@ -96,7 +96,7 @@ test('after a refusal the same change can be sent again, after a success it cann
   expect(saved()).toHaveLength(1)
 })
 
-test('tags that were added before the profile came go behind the stored ones, also at an early save', async () => {
+test('tags added before the profile has loaded are saved after the stored ones', async () => {
   const { vm, saved, give } = open(TagsEditor)
   vm.addTag('摄影')
   vm.addTag('骑行')
@@ -106,7 +106,7 @@ test('tags that were added before the profile came go behind the stored ones, al
   expect(saved()).toEqual([{ tags: ['咖啡', '骑行', '摄影'] }])
 })
 
-test('tags that another phone has saved meanwhile stay', async () => {
+test('keeps tags that another phone has saved meanwhile', async () => {
   const { vm, loaded, give } = open(TagsEditor)
   give(ok(STORED))
   await loaded

@@ -10,8 +10,8 @@ import { withInlineErrors } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 /** Below every editor. */
-const OVERVIEW = '/pages/mine/edit'
-const RETURN_MS = 1500
+const PROFILE_PAGE = '/pages/mine/edit'
+const CLOSE_DELAY_MS = 1500
 
 /** A page that edits the profile, as its frame sees it. */
 export interface ProfileEditor extends Omit<InstanceType<typeof profileEditorMixin>, `$${string}`> {}
@@ -89,7 +89,7 @@ export const profileEditorMixin = defineComponent({
         const store = () => this.store(this.changes, '保存成功')
         const options = { loading: '保存中...', failToast: '保存失败' }
         return Boolean(await this.sendForm('profile-save', undefined, store, options))
-      } else if (await this.ensureProfile()) await goBackOr(OVERVIEW)
+      } else if (await this.ensureProfile()) await goBackOr(PROFILE_PAGE)
       return true
     },
 
@@ -105,9 +105,9 @@ export const profileEditorMixin = defineComponent({
     async store(change: ProfileChange, doneText: string): Promise<true> {
       await updateMineProfile(change)
       this.touch(change)
-      keepForOthers(change)
+      updateOtherPages(change)
       dialogs.toast(doneText)
-      this.closeFormIn(RETURN_MS, OVERVIEW)
+      this.closeFormIn(CLOSE_DELAY_MS, PROFILE_PAGE)
       return true
     },
   },
@@ -117,19 +117,19 @@ export const profileEditorMixin = defineComponent({
 export const editorProp = { type: Object as PropType<ProfileEditor>, required: true } as const
 
 /** Other pages show name and face before they have asked the server again. */
-function keepForOthers({ nickname, avatar }: ProfileChange): void {
+function updateOtherPages({ nickname, avatar }: ProfileChange): void {
   if (nickname || avatar) changeUserInfo({ ...(nickname && { nickname }), ...(avatar && { avatar }) })
   events.emit('mine:profile-updated')
 }
 
 /** The touched fields that differ from the stored ones, without blanks around their texts. */
 function changesOf(touched: ProfileChange, stored: ProfileRecord | null): ProfileChange {
-  const clean = Object.entries(touched).map(([name, value]) => [
+  const trimmed = Object.entries(touched).map(([name, value]) => [
     name,
     typeof value === 'string' ? value.trim() : value,
   ])
-  const known = { ...stored } as Record<string, unknown>
-  const isNew = ([name, value]: unknown[]): boolean =>
-    JSON.stringify(value) !== JSON.stringify(known[name as string])
-  return Object.fromEntries(clean.filter(isNew))
+  const storedFields = { ...stored } as Record<string, unknown>
+  const isChanged = ([name, value]: unknown[]): boolean =>
+    JSON.stringify(value) !== JSON.stringify(storedFields[name as string])
+  return Object.fromEntries(trimmed.filter(isChanged))
 }

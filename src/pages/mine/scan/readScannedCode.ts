@@ -26,7 +26,7 @@ const BLOCKED_KEYS = ['url', 'redirect', 'redirecturl', 'src', 'path', 'href']
 
 const WEB_ADDRESS = /^https?:\/\//i
 /** Words behind "/user/" that name no user. */
-const USER_PAGES = /^(user|userinfo|info|index|list)$/i
+const RESERVED_SEGMENTS = /^(user|userinfo|info|index|list)$/i
 
 /**
  * What a scanned text means. From the messages, the code of a person or a group leads to a conversation. A web
@@ -44,7 +44,7 @@ function readOwnCode(text: string, source: string): ScannedCode | undefined {
   const [, token] = /baizhouji:\/\/qrlogin[?&]token=([^&#]+)/i.exec(text) ?? []
   if (token) return { kind: 'page', url: pageUrl('/pages/login/qrconfirm', { token }) }
 
-  const ticket = /pages\/mine\/piaojiainfo(?=[?#/]|$)/i.test(text) && valueOf(text, 'id')
+  const ticket = /pages\/mine\/piaojiainfo(?=[?#/]|$)/i.test(text) && parameterOf(text, 'id')
   if (ticket && /^\d+$/.test(ticket)) return { kind: 'ticket', id: ticket }
 
   const conversation = source === 'messages' && readConversation(text)
@@ -56,31 +56,31 @@ function readOwnCode(text: string, source: string): ScannedCode | undefined {
 }
 
 function readConversation(text: string): ScannedCode | undefined {
-  const [userId, groupId] = ['userId', 'sessionId'].map((key) => valueOf(text, key, '^|[?&#]'))
+  const [userId, groupId] = ['userId', 'sessionId'].map((key) => parameterOf(text, key, '^|[?&#]'))
   if (userId) return { kind: 'chat', userId }
   return groupId ? { kind: 'group', groupId } : undefined
 }
 
 function userIn(text: string): string {
-  const userId = valueOf(text, 'userId')
+  const userId = parameterOf(text, 'userId')
   if (userId) return userId
 
-  const id = /\/user\/info\/?(?=[?#]|$)/i.test(text) && valueOf(text, 'id')
+  const id = /\/user\/info\/?(?=[?#]|$)/i.test(text) && parameterOf(text, 'id')
   const [, segment = ''] = /\/user\/([^?&#/]*)/i.exec(text) ?? []
-  return id || (USER_PAGES.test(segment) ? '' : decodeQueryValue(segment))
+  return id || (RESERVED_SEGMENTS.test(segment) ? '' : decodeQueryValue(segment))
 }
 
 function contentIn(text: string): PageUrl | undefined {
   const [, path = '', query = ''] = /#(\/pages\/[\w/-]+)(?:\?([^#\s]*))?/.exec(text) ?? []
   const page = WEB_PATHS.find(([, known]) => known === path)?.[1]
-  if (page) return pageUrl(page, harmless(query))
+  if (page) return pageUrl(page, safeParameters(query))
 
-  const id = valueOf(text, 'id')
+  const id = parameterOf(text, 'id')
   const linked = id && WEB_PATHS.find(([known]) => known.test(text))?.[1]
   return linked ? pageUrl(linked, { id }) : undefined
 }
 
-function harmless(query: string): Record<string, string> {
+function safeParameters(query: string): Record<string, string> {
   const pairs = query.split('&').map((pair): [string, string] => {
     const [, key, value] = /^([^=]*)=?(.*)$/.exec(pair)!
     return [key, decodeQueryValue(value)]
@@ -91,7 +91,7 @@ function harmless(query: string): Record<string, string> {
 }
 
 /** What stands behind a key, whatever its case; "" without it. */
-function valueOf(text: string, key: string, before = '[?&#]'): string {
+function parameterOf(text: string, key: string, before = '[?&#]'): string {
   const [, value = ''] = new RegExp(`(?:${before})${key}=([^&#/]+)`, 'i').exec(text) ?? []
   return decodeQueryValue(value)
 }

@@ -4,23 +4,23 @@ import { ScanDebouncer } from './scanDebouncer'
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('a handled code counts again once the running camera has missed it for 2 s', () => {
-  const sight = new ScanDebouncer()
+test('a handled code counts as new after 2 s out of the view of the running camera', () => {
+  const debouncer = new ScanDebouncer()
   const after = (ms: number, text = 'ticket'): boolean => {
     vi.advanceTimersByTime(ms)
-    return sight.isNew(text)
+    return debouncer.isNew(text)
   }
   expect(after(0)).toBe(true)
-  sight.handle('ticket')
+  debouncer.handle('ticket')
   expect([after(1900), after(1900), after(0, 'next')]).toEqual([false, false, true])
   expect(after(2000)).toBe(true)
 
-  sight.handle('ticket')
+  debouncer.handle('ticket')
   vi.advanceTimersByTime(MINUTE_MS) // the camera was off
-  sight.cameraStarts()
+  debouncer.cameraStarts()
   expect([after(200), after(2000)]).toEqual([false, true])
 
-  sight.handle('ticket')
-  sight.forget()
+  debouncer.handle('ticket')
+  debouncer.forget()
   expect(after(0)).toBe(true)
 })

@@ -1,22 +1,22 @@
 /** A code that the camera hasn't seen for so long is a new one when it comes again. */
-const GONE_MS = 2000
+const DEBOUNCE_MS = 2000
 
 /** Tells a code that still lies before the camera, after it was handled, from one that comes anew. */
 export class ScanDebouncer {
-  private handled = ''
+  private handledText = ''
   private seenAt = 0
 
   /** For every text that the camera reads. */
   isNew(text: string): boolean {
-    if (text !== this.handled) return true
+    if (text !== this.handledText) return true
 
-    const isBack = Date.now() - this.seenAt >= GONE_MS
+    const hasReappeared = Date.now() - this.seenAt >= DEBOUNCE_MS
     this.seenAt = Date.now()
-    return isBack
+    return hasReappeared
   }
 
   handle(text: string): void {
-    this.handled = text
+    this.handledText = text
     this.seenAt = Date.now()
   }
 
@@ -27,6 +27,6 @@ export class ScanDebouncer {
 
   /** The code may be handled once more while it lies there. */
   forget(): void {
-    this.handled = ''
+    this.handledText = ''
   }
 }

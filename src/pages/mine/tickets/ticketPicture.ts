@@ -50,11 +50,11 @@ const LABEL_Y = 854
 const DIVIDER_Y = 969
 const NOTES_TITLE_Y = 1053
 const NOTES = { x: 64, y: 1096, width: 626 }
-const NOTES_EDGE = 24
-const NOTES_ROOM = 32
+const NOTES_PADDING_X = 24
+const NOTES_PADDING_Y = 32
 const NOTE_LINE = 44
-const BELOW_NOTES = 36
-const BELOW_CARD = 48
+const NOTES_MARGIN = 36
+const CARD_MARGIN = 48
 
 const TITLE: TextStyle = { size: 28, weight: 500, color: '#06081B', align: 'left' }
 const LINE: TextStyle = { size: 24, color: '#646F7E', align: 'left' }
@@ -62,14 +62,14 @@ const LABEL: TextStyle = { size: 24, color: '#06081B' }
 const NOTES_TITLE: TextStyle = { size: 32, weight: 500, color: '#646F7E', align: 'left' }
 const NOTE: TextStyle = { size: 28, color: '#9A9EA9', align: 'left' }
 
-const OPEN_FRAME = ['#00BF66', '#BFAF00']
-const NOTES_GROUND = ['rgba(0,191,102,0.06)', 'rgba(191,175,0,0.06)']
-const NOTES_RIM = ['rgba(0,191,102,0.1)', 'rgba(191,175,0,0.1)']
+const CODE_BORDER = ['#00BF66', '#BFAF00']
+const NOTES_BACKGROUND = ['rgba(0,191,102,0.06)', 'rgba(191,175,0,0.06)']
+const NOTES_BORDER = ['rgba(0,191,102,0.1)', 'rgba(191,175,0,0.1)']
 
 /** Draws a ticket to be kept or passed on; resolves with the path of the picture, as high as its texts need. */
 export async function drawTicket(ticket: TicketPicture): Promise<string> {
   const tool = hiddenCanvas(WIDTH, 1)
-  const [ground, card, poster, code, stamp, clock, pin] = await Promise.all([
+  const [background, card, poster, code, stamp, clock, pin] = await Promise.all([
     loadPicture(tool, ACTIVE_BG_IMAGE),
     loadPicture(tool, '/static/img/atviepiaobg.png'),
     loadPicture(tool, resolveMediaUrl(ticket.poster, ACTIVITY_COVER), ACTIVITY_COVER),
@@ -78,15 +78,15 @@ export async function drawTicket(ticket: TicketPicture): Promise<string> {
     loadPicture(tool, '/static/img/activepiao1.png'),
     loadPicture(tool, '/static/img/activepiao2.png'),
   ])
-  if (!code) throw new Error('the code cannot be read')
+  if (!code) throw new Error('QR code image failed to load')
 
-  const notes = wrapText(tool.ctx, ticket.notes, NOTE, NOTES.width - 2 * NOTES_EDGE)
-  const notesArea = { ...NOTES, height: notes.length * NOTE_LINE + 2 * NOTES_ROOM }
-  const cardArea = { ...CARD, height: notesArea.y + notesArea.height + BELOW_NOTES }
-  const height = CARD.y + cardArea.height + BELOW_CARD
+  const notes = wrapText(tool.ctx, ticket.notes, NOTE, NOTES.width - 2 * NOTES_PADDING_X)
+  const notesArea = { ...NOTES, height: notes.length * NOTE_LINE + 2 * NOTES_PADDING_Y }
+  const cardArea = { ...CARD, height: notesArea.y + notesArea.height + NOTES_MARGIN }
+  const height = CARD.y + cardArea.height + CARD_MARGIN
 
   const ctx = beginPicture(tool, WIDTH, height, '#F9F9F9')
-  if (ground) ctx.drawImage(ground, 0, 0, WIDTH, height)
+  if (background) ctx.drawImage(background, 0, 0, WIDTH, height)
   roundRect(ctx, cardArea, 48)
   ctx.fillStyle = '#FFFFFF'
   ctx.fill()
@@ -125,11 +125,11 @@ function drawCode(ctx: Context, code: CanvasImageSource, isUsed: boolean): void 
   roundRect(ctx, CODE_BOX, 48)
   ctx.fillStyle = '#FFFFFF'
   ctx.fill()
-  drawRim(ctx, CODE_BOX, 48, 'rgba(154,158,169,0.2)')
+  drawBorder(ctx, CODE_BOX, 48, 'rgba(154,158,169,0.2)')
 
   if (!isUsed) {
     roundRect(ctx, CODE, 48)
-    ctx.fillStyle = acrossGradient(ctx, CODE, OPEN_FRAME)
+    ctx.fillStyle = acrossGradient(ctx, CODE, CODE_BORDER)
     ctx.fill()
   }
   ctx.globalAlpha = isUsed ? 0.2 : 1
@@ -152,18 +152,18 @@ function drawDivider(ctx: Context): void {
 
 function drawNotes(ctx: Context, lines: string[], area: Area): void {
   roundRect(ctx, area, 16)
-  ctx.fillStyle = acrossGradient(ctx, area, NOTES_GROUND)
+  ctx.fillStyle = acrossGradient(ctx, area, NOTES_BACKGROUND)
   ctx.fill()
-  drawRim(ctx, area, 16, acrossGradient(ctx, area, NOTES_RIM))
+  drawBorder(ctx, area, 16, acrossGradient(ctx, area, NOTES_BORDER))
   lines.forEach((line, i) =>
-    drawText(ctx, line, area.x + NOTES_EDGE, area.y + NOTES_ROOM + NOTE_LINE * (i + 0.5), NOTE),
+    drawText(ctx, line, area.x + NOTES_PADDING_X, area.y + NOTES_PADDING_Y + NOTE_LINE * (i + 0.5), NOTE),
   )
 }
 
 /** A line of 2 px just within an area. */
-function drawRim(ctx: Context, area: Area, radius: number, colour: string | CanvasGradient): void {
+function drawBorder(ctx: Context, area: Area, radius: number, color: string | CanvasGradient): void {
   roundRect(ctx, inset(area, 1), radius - 1)
-  ctx.strokeStyle = colour
+  ctx.strokeStyle = color
   ctx.lineWidth = 2
   ctx.stroke()
 }
