@@ -77,7 +77,7 @@ export const keptKinds = {
     page: OrderTour,
     open: (form) => (
       Object.assign(form, { productId: '1', personCount: 2 }),
-      form.fillUp(),
+      form.addEmptyTravelers(),
       form.showProduct({})
     ),
     fill: (form) =>

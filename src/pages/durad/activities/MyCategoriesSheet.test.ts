@@ -25,7 +25,7 @@ async function open(profile: FakeReply) {
   return { sheet, tap, saved }
 }
 
-test('closing keeps what was changed, and sends nothing when nothing was', async () => {
+test('closing the sheet saves changed categories, and sends nothing without changes', async () => {
   const { sheet, tap, saved } = await open(ok({ tags: ['骑行'] }))
   await sheet.find('[aria-label="关闭"]').trigger('click')
   expect(saved()).toEqual([])
@@ -35,14 +35,14 @@ test('closing keeps what was changed, and sends nothing when nothing was', async
   expect(saved()).toEqual([{ tags: ['骑行', '咖啡局'] }])
 })
 
-test('an eleventh category is refused', async () => {
+test('at most ten categories can be chosen', async () => {
   const { tap, saved } = await open(ok({ tags: Array.from({ length: 10 }, (_, i) => `词${i}`) }))
   await tap('咖啡局')
   await tap('确定')
   expect(saved()[0].tags).toHaveLength(10)
 })
 
-test('categories that could not be read are not overwritten', async () => {
+test('categories that failed to load are not overwritten', async () => {
   const { sheet, tap, saved } = await open(refused(500, '稍后再试'))
   await tap('确定')
   await sheet.find('[aria-label="关闭"]').trigger('click')

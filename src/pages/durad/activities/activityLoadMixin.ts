@@ -15,8 +15,8 @@ import { ACTIVITY_STATE } from '#shared/states'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
 import { viewerLocationMixin } from './viewerLocationMixin'
 
-const RETRIES = 2
-const PAUSE_MS = 1000
+const MAX_RETRIES = 2
+const RETRY_DELAY_MS = 1000
 
 /** Loads the activity of a page, or says why it may not be seen. */
 export const activityLoadMixin = defineComponent({
@@ -31,7 +31,7 @@ export const activityLoadMixin = defineComponent({
       /** Null until the activity has come. */
       detail: null as ShownActivity | null,
       /** Number of the latest load; what an older one brings is dropped. */
-      _detailLoad: 0,
+      _latestDetailRequest: 0,
     }
   },
 
@@ -55,13 +55,13 @@ export const activityLoadMixin = defineComponent({
    * elsewhere: who was too late for the last one comes back from the sign-up.
    */
   onShow() {
-    if (!this.activityId || !this._detailLoad) return
+    if (!this.activityId || !this._latestDetailRequest) return
     if (this.detailState) void this.loadDetail()
     else if (this.detail) void this.refreshDetail()
   },
 
   beforeUnmount() {
-    this._detailLoad += 1
+    this._latestDetailRequest += 1
   },
 
   methods: {
@@ -69,40 +69,40 @@ export const activityLoadMixin = defineComponent({
       return this.loadDetail()
     },
 
-    async loadDetail(retries = RETRIES): Promise<void> {
-      const load = ++this._detailLoad
+    async loadDetail(retries = MAX_RETRIES): Promise<void> {
+      const request = ++this._latestDetailRequest
       this.clearDetailState()
-      for (let attempt = 1; load === this._detailLoad; attempt++) {
+      for (let attempt = 1; request === this._latestDetailRequest; attempt++) {
         try {
           const askedAt = Date.now()
-          const record = await this._askForDetail()
-          if (load === this._detailLoad) this._showDetail(record, askedAt)
+          const record = await this._requestDetail()
+          if (request === this._latestDetailRequest) this._showDetail(record, askedAt)
           return
         } catch (error) {
           logger.error(`[activeinfo] 加载详情失败(attempt ${attempt}):`, error)
-          if (load !== this._detailLoad) return
+          if (request !== this._latestDetailRequest) return
           // The server's own refusal would come again.
           if (error instanceof ApiError || attempt > retries) return void this.applyDetailError(error)
-          await new Promise((resolve) => setTimeout(resolve, PAUSE_MS * attempt))
+          await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS * attempt))
         }
       }
     },
 
     /** Brings what is shown up to date, without a word when that fails; unless nobody may see it any more. */
     async refreshDetail(): Promise<void> {
-      const load = ++this._detailLoad
+      const request = ++this._latestDetailRequest
       const askedAt = Date.now()
       try {
-        const record = await this._askForDetail()
-        if (load === this._detailLoad && record?.id && !this._stateOf(record))
+        const record = await this._requestDetail()
+        if (request === this._latestDetailRequest && record?.id && !this._stateOf(record))
           this._showRecord(record, askedAt)
       } catch (error) {
         logger.log('[activeinfo] 静默刷新失败', error)
-        if (load === this._detailLoad) this.showIfGone(error)
+        if (request === this._latestDetailRequest) this.showIfGone(error)
       }
     },
 
-    async _askForDetail(): Promise<ActivityRecord | null> {
+    async _requestDetail(): Promise<ActivityRecord | null> {
       const { data } = await activityApi.getDetail(this.activityId, this.locationQuery(), { silent: true })
       return data
     },

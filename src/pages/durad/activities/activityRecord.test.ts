@@ -5,7 +5,7 @@ const page = 'https://a.example/'
 
 test.each([
   {
-    rule: 'a picture from the top of the page is not shown again',
+    rule: 'pictures of the banner are not repeated in the description',
     record: {
       imgs: `${page}x/1.jpg`,
       content: `<p>一</p><img src="${page}y/1.jpg?w=2"><img src="${page}2.jpg">`,
@@ -16,7 +16,7 @@ test.each([
     ],
   },
   {
-    rule: 'further pictures end a description without any',
+    rule: 'detail images follow a description without pictures',
     record: { imgs: `${page}1.jpg`, content: `一<img src="${page}1.jpg">`, detailImages: [`${page}3.jpg`] },
     paragraphs: [
       { text: '一', imgs: [] },
@@ -24,7 +24,7 @@ test.each([
     ],
   },
   {
-    rule: 'a description with pictures needs no others',
+    rule: 'a description with pictures gets no detail images',
     record: { content: `<img src="${page}2.jpg">`, detailImages: [`${page}3.jpg`] },
     paragraphs: [{ text: '', imgs: [`${page}2.jpg`] }],
   },
@@ -39,7 +39,7 @@ test.each([
   expect(shownActivity({ content: `<p>${'字'.repeat(length)}</p>` }).isLong).toBe(isLong)
 })
 
-test('without facts a page still has something to say', () => {
+test('an empty record gets default texts and a default cover', () => {
   expect(shownActivity({ categoryName: '去见', coverImage: '' })).toMatchObject({
     title: '活动标题',
     tags: ['去见'],

@@ -10,7 +10,7 @@ import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { htmlToText } from '#shared/htmlText'
 import { serverNow } from '@/utils/serverTime'
 
-const FOLDED_CHARS = 120
+const MAX_UNFOLDED_CHARS = 120
 
 /** An activity as the server sends it. Every field may be missing. */
 export type ActivityRecord = Partial<Omit<ActivityDetail, 'author'>> & {
@@ -84,11 +84,11 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
     joinedCount: record.joinedCount || 0,
     maxCount,
     closedText: closedText({ ...record, maxPeople: maxCount }, serverNow()),
-    joinedAvatars: resolved(record.joinedAvatars),
+    joinedAvatars: resolveUrls(record.joinedAvatars),
     wishCount: record.wishCount || 0,
-    wishAvatars: resolved(record.wishAvatars),
+    wishAvatars: resolveUrls(record.wishAvatars),
     paragraphs: descriptionOf(record, images),
-    isLong: htmlToText(record.content).length > FOLDED_CHARS,
+    isLong: htmlToText(record.content).length > MAX_UNFOLDED_CHARS,
     exhibitionId: record.exhibitionId || null,
     exhibitionName: record.exhibitionName || '',
     price: record.feeType === 1 && record.feeAmount ? String(record.feeAmount) : '',
@@ -99,23 +99,23 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
   }
 }
 
-const resolved = (paths: string[] = []): string[] => paths.map((path) => resolveMediaUrl(path))
+const resolveUrls = (paths: string[] = []): string[] => paths.map((path) => resolveMediaUrl(path))
 
 function imagesOf({ imgs, coverImage }: ActivityRecord): string[] {
   const paths = String(imgs || coverImage || '').split(/[;,]/)
-  return resolved(paths.map((path) => path.trim()).filter(Boolean))
+  return resolveUrls(paths.map((path) => path.trim()).filter(Boolean))
 }
 
 /** Without the pictures that stand at the top of the page already. */
 function descriptionOf({ content, detailImages }: ActivityRecord, images: string[]): HtmlParagraph[] {
   const shown = new Set(images.map(fileNameOf))
-  const kept = (imgs: string[]): string[] => imgs.filter((img) => img && !shown.has(fileNameOf(img)))
+  const withoutShown = (imgs: string[]): string[] => imgs.filter((img) => img && !shown.has(fileNameOf(img)))
   const paragraphs = htmlParagraphs(content)
-    .map(({ text, imgs }) => ({ text, imgs: kept(imgs) }))
+    .map(({ text, imgs }) => ({ text, imgs: withoutShown(imgs) }))
     .filter(({ text, imgs }) => text || imgs.length)
-  const more = kept(resolved(detailImages))
+  const moreImages = withoutShown(resolveUrls(detailImages))
   const hasPictures = paragraphs.some(({ imgs }) => imgs.length)
-  return hasPictures || !more.length ? paragraphs : [...paragraphs, { text: '', imgs: more }]
+  return hasPictures || !moreImages.length ? paragraphs : [...paragraphs, { text: '', imgs: moreImages }]
 }
 
 const fileNameOf = (url: string): string =>

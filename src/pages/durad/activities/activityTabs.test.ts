@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildTabs } from './activityTabs'
 
-test('own words follow the fixed tabs, each once, with the tag of the server where it has one', () => {
+test("the user's tags follow the fixed tabs without duplicates, matched to the server's tags by name", () => {
   const tags = [
     { key: 'coffee', label: '咖啡局', dicsid: 7 },
     { key: 'read', label: '读书会', dicsid: 8 },

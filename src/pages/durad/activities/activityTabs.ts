@@ -7,14 +7,14 @@ export const ACTIVITY_DEFAULT_TABS: readonly ActivityTab[] = [
 ]
 
 /** The fixed tabs, then the user's own words: each as the server's tag of that name, where there is one. */
-export function buildTabs(words: string[], tags: ActivityTab[]): ActivityTab[] {
-  const own = words
-    .filter((word) => word.trim())
-    .map((word) => tags.find(({ label }) => label === word) ?? { key: word, label: word })
+export function buildTabs(tagNames: string[], knownTags: ActivityTab[]): ActivityTab[] {
+  const own = tagNames
+    .filter((name) => name.trim())
+    .map((name) => knownTags.find(({ label }) => label === name) ?? { key: name, label: name })
   const tabs: ActivityTab[] = []
   for (const tab of [...ACTIVITY_DEFAULT_TABS, ...own]) {
     const [key, label] = [tab.key || tab.label, tab.label || tab.key]
-    const isKnown = tabs.some((kept) => kept.key === key || kept.label === label)
+    const isKnown = tabs.some((other) => other.key === key || other.label === label)
     if (key && !isKnown) tabs.push({ ...tab, key, label })
   }
   return tabs

@@ -3,7 +3,7 @@ import { offerCard } from './offerCard'
 
 const user = { userId: 1, nickname: '', avatar: '', city: '', business1: '', business2: '' }
 
-test('an offer shows what is known of its user and nothing of its HTML', () => {
+test('an offer shows the known facts about its user, and its description as plain text', () => {
   const offer = {
     user: { ...user, gender: 2, constellation: '白羊座' },
     description: '<p>Q&amp;A&nbsp;<br></p> ',
@@ -23,6 +23,6 @@ test('an offer shows what is known of its user and nothing of its HTML', () => {
 test.each([
   [0, ''],
   [1, '/static/img/iconan.png'],
-])('gender %i', (gender, genderIcon) => {
+])('gender %i has the icon "%s"', (gender, genderIcon) => {
   expect(offerCard({ user: { ...user, gender, constellation: '' } })).toMatchObject({ genderIcon, about: '' })
 })

@@ -26,7 +26,7 @@ export interface OfferCard {
 export function offerCard(offer: Partial<BuddyOffer>): OfferCard {
   const user: Partial<BuddyOffer['user']> = offer.user ?? {}
   const { gender, city, business1, business2, constellation } = user
-  const resolved = (paths: string[] = []): string[] => paths.map((path) => resolveMediaUrl(path))
+  const resolveUrls = (paths: string[] = []): string[] => paths.map((path) => resolveMediaUrl(path))
   return {
     activityId: offer.activityId ?? 0,
     userId: user.userId,
@@ -35,10 +35,10 @@ export function offerCard(offer: Partial<BuddyOffer>): OfferCard {
     genderIcon: gender ? `/static/img/${gender === 2 ? 'iconv' : 'iconan'}.png` : '',
     about: [city, business1, business2, constellation].filter(Boolean).join(' · '),
     tagName: offer.tagName ?? '',
-    playAvatars: resolved(offer.playAvatars),
+    playAvatars: resolveUrls(offer.playAvatars),
     playCount: offer.playCount ?? '',
     description: decodeEntities(stripTags(offer.description ?? '')).trim(),
-    images: resolved(offer.images),
+    images: resolveUrls(offer.images),
     footer: [listTime(offer.startTime), offer.locationName, offer.distance].filter(Boolean).join(' · '),
   }
 }

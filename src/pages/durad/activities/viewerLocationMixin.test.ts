@@ -8,7 +8,7 @@ import * as location from '@/platform/location'
 import { privacy } from '@/utils/privacy'
 import { viewerLocationMixin } from './viewerLocationMixin'
 
-test('a position that is allowed later tells the distances when its owner is back, and asks him nothing', async () => {
+test('distances appear once the location permission is granted later, without another prompt', async () => {
   privacy.markAgreed()
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const permission = vi.spyOn(device, 'permission').mockResolvedValue('notDetermined')

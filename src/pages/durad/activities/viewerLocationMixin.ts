@@ -8,7 +8,7 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
 /** How a page asks once more for what it shows, in place: a list, or one activity. */
-interface ViewpointHost {
+interface ViewerLocationHost {
   revalidateLoadedList?(): unknown
   refreshDetail?(): unknown
 }
@@ -19,56 +19,57 @@ export const viewerLocationMixin = defineComponent({
     return {
       userLat: null as number | null,
       userLng: null as number | null,
-      _viewpointSent: '',
+      _sentLocation: '',
       /** The first search has ended without a position. */
-      _isViewerMissing: false,
+      _isLocationMissing: false,
     }
   },
 
   computed: {
-    viewpoint(): ViewerLocation {
+    viewerLocation(): ViewerLocation {
       const { userLat, userLng } = this
       return userLat !== null && userLng !== null ? { latitude: userLat, longitude: userLng } : {}
     },
   },
 
   created() {
-    onUnmount(this, device.onPermissionChange('location', this._findAllowedViewer))
-    onUnmount(this, events.on('bz:page-show', this._findAllowedViewer))
+    onUnmount(this, device.onPermissionChange('location', this._locateOncePermitted))
+    onUnmount(this, events.on('bz:page-show', this._locateOncePermitted))
   },
 
   methods: {
     /** For a request: remembers what it was told. */
     locationQuery(): ViewerLocation {
-      this._viewpointSent = JSON.stringify(this.viewpoint)
-      return this.viewpoint
+      this._sentLocation = JSON.stringify(this.viewerLocation)
+      return this.viewerLocation
     },
 
-    /** Once the first load and the position are both there, `again` asks once more if the load came too early. */
+    /** Once the first load and the position are both there, `reload` asks once more if the load came too early. */
     async addDistances(
       firstLoad: Promise<unknown>,
-      again: () => unknown,
-      search?: Promise<unknown>,
+      reload: () => unknown,
+      locating?: Promise<unknown>,
     ): Promise<void> {
-      await Promise.all([firstLoad, search ?? this.findViewer()])
-      this._isViewerMissing = this.viewpoint.latitude === undefined
-      if (!this._isViewerMissing && JSON.stringify(this.viewpoint) !== this._viewpointSent) await again()
+      await Promise.all([firstLoad, locating ?? this.locateViewer()])
+      this._isLocationMissing = this.viewerLocation.latitude === undefined
+      if (!this._isLocationMissing && JSON.stringify(this.viewerLocation) !== this._sentLocation)
+        await reload()
     },
 
     /** Somebody may allow his position only later, here or in the settings. Nobody is asked for it again. */
-    async _findAllowedViewer(): Promise<void> {
-      if (!this._isViewerMissing || !isInFront(this)) return
+    async _locateOncePermitted(): Promise<void> {
+      if (!this._isLocationMissing || !isInFront(this)) return
       if ((await device.permission('location')) !== 'authorized') return
 
-      await this.findViewer()
-      if (!this._isViewerMissing || this.viewpoint.latitude === undefined) return
+      await this.locateViewer()
+      if (!this._isLocationMissing || this.viewerLocation.latitude === undefined) return
 
-      this._isViewerMissing = false
-      const { revalidateLoadedList, refreshDetail } = this as ViewpointHost
+      this._isLocationMissing = false
+      const { revalidateLoadedList, refreshDetail } = this as ViewerLocationHost
       await (revalidateLoadedList ?? refreshDetail)?.()
     },
 
-    async findViewer(): Promise<void> {
+    async locateViewer(): Promise<void> {
       try {
         const { latitude, longitude } = await getLocation()
         Object.assign(this, { userLat: latitude, userLng: longitude })

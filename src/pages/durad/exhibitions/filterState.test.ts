@@ -25,7 +25,7 @@ test.each<{ chosen: Partial<ZhanFilterState>; query: object }>([
     chosen: { industry: { id: 8, name: '家具', typecode1: 3, typecode2: 8 } },
     query: { typecode1: 3, typecode2: 8 },
   },
-])('$chosen asks for $query', ({ chosen, query }) => {
+])('the filters $chosen become the query $query', ({ chosen, query }) => {
   Object.assign(zhanFilterState, chosen)
   expect(buildZhanFilterQuery()).toEqual(query)
 })
@@ -33,6 +33,6 @@ test.each<{ chosen: Partial<ZhanFilterState>; query: object }>([
 test.each([
   ['2026-03-05', '2026-04-01', '3/5–4/1'],
   ['2026-12-30', '2027-01-05', '2026/12/30–1/5'],
-])('%s to %s reads %s', (start, end, text) => {
+])('the range from %s to %s is shown as %s', (start, end, text) => {
   expect(formatFilterDateRange(start, end)).toBe(text)
 })

@@ -44,15 +44,18 @@ test.each([
   { taps: ['亚洲', '中国'], chosen: 11, marked: '中国' },
   { taps: ['亚洲', '新加坡'], chosen: 12, marked: '新加坡' },
   { taps: ['亚洲', '中国', '上海'], chosen: 111, marked: '上海' },
-])('$taps chooses what was opened last, and is found again', async ({ taps, chosen, marked }) => {
-  const region = await open(RegionFilter)
-  for (const name of taps) await region.tap(name)
-  region.confirm()
-  expect(zhanFilterState.region?.id).toBe(chosen)
-  expect((await open(RegionFilter)).marked()).toBe(marked)
-})
+])(
+  'tapping $taps chooses the last one, which is marked when the filter opens again',
+  async ({ taps, chosen, marked }) => {
+    const region = await open(RegionFilter)
+    for (const name of taps) await region.tap(name)
+    region.confirm()
+    expect(zhanFilterState.region?.id).toBe(chosen)
+    expect((await open(RegionFilter)).marked()).toBe(marked)
+  },
+)
 
-test('an industry is chosen by opening it, and found again', async () => {
+test('opening an industry chooses all of it, and it is marked when the filter opens again', async () => {
   const industry = await open(IndustryFilter)
   await industry.tap('亚洲')
   industry.confirm()

@@ -9,12 +9,12 @@ import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import type { ApiResponse } from '@/utils/request'
 
 /** One page of exhibitions or products as the server sends it. */
-interface SentPage<Item> {
+interface ListReply<Item> {
   list?: Item[]
   pageInfo?: { hasMore?: boolean }
 }
 
-type KeptLists = Record<string, unknown> & { page?: number; hasMore?: boolean }
+type CachedPage = Record<string, unknown> & { page?: number; hasMore?: boolean }
 
 /** A page that lists exhibitions or services, in `ListPageLayout`. */
 export const duradListMixin = defineComponent({
@@ -42,26 +42,26 @@ export const duradListMixin = defineComponent({
     resetOfflinePaging(): void {},
 
     /** The page's lists that are kept for a start without a network, by their names in the cache; the first counts. */
-    keptLists(): Record<string, string> {
+    cachedLists(): Record<string, string> {
       return {}
     },
 
-    offlineCacheData(): KeptLists {
+    offlineCacheData(): CachedPage {
       const { page, hasMore } = this
       const fields = this as Record<string, any>
-      const lists = Object.entries(this.keptLists()).map(([name, field]) => [name, fields[field]])
+      const lists = Object.entries(this.cachedLists()).map(([name, field]) => [name, fields[field]])
       return { ...Object.fromEntries(lists), page, hasMore }
     },
 
-    offlineCacheRestore(payload: KeptLists): boolean {
-      const lists = Object.entries(this.keptLists()).map(([name, field]) => ({
+    offlineCacheRestore(payload: CachedPage): boolean {
+      const lists = Object.entries(this.cachedLists()).map(([name, field]) => ({
         field,
         cards: payload?.[name],
       }))
-      const isKept = (cards: unknown): boolean => Array.isArray(cards) && cards.length > 0
-      if (!lists.length || !isKept(lists[0].cards)) return false
+      const hasCards = (cards: unknown): boolean => Array.isArray(cards) && cards.length > 0
+      if (!lists.length || !hasCards(lists[0].cards)) return false
 
-      for (const { field, cards } of lists) if (isKept(cards)) (this as Record<string, any>)[field] = cards
+      for (const { field, cards } of lists) if (hasCards(cards)) (this as Record<string, any>)[field] = cards
       this.page = payload.page ?? 1
       this.hasMore = payload.hasMore !== false
       return true
@@ -69,7 +69,7 @@ export const duradListMixin = defineComponent({
 
     /** Null for a reply without content. */
     readCards<Item, Card>(
-      { code, data }: ApiResponse<SentPage<Item>>,
+      { code, data }: ApiResponse<ListReply<Item>>,
       pageSize: number,
       toCard: (item: Item) => Card,
     ): ListPage<Card> | null {

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import ProductListPage from './ProductListPage.vue'
 
-test('a page that fails to come leaves those above it, and is asked for again', async () => {
+test('a page that fails to load keeps the rows above it, and can be retried', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let isOnline = true
   const products = (page: string) =>

@@ -29,7 +29,7 @@ export const productLoadMixin = defineComponent({
       loading: true,
       isPreview: false,
       /** For whom it was loaded. */
-      _viewer: '',
+      _loadedFor: '',
     }
   },
 
@@ -42,14 +42,14 @@ export const productLoadMixin = defineComponent({
   /** Somebody who has logged in meanwhile may see more. And what is shown may have been taken off sale. */
   onShow() {
     if (!this.productId || this.loading) return
-    if (!this.detailState) void this.leaveWhenGone()
-    else if (this._viewer !== currentUserId()) void this.loadDetail()
+    if (!this.detailState) void this.checkIfGone()
+    else if (this._loadedFor !== currentUserId()) void this.loadDetail()
   },
 
   methods: {
     async openProduct(id: string | undefined): Promise<void> {
       this.productId = id ?? ''
-      this._viewer = currentUserId()
+      this._loadedFor = currentUserId()
       if (this.productId) return this.loadDetail()
 
       this.loading = false
@@ -63,7 +63,7 @@ export const productLoadMixin = defineComponent({
     async loadDetail(): Promise<void> {
       this.clearDetailState()
       this.loading = true
-      this._viewer = currentUserId()
+      this._loadedFor = currentUserId()
       try {
         const { data } = await productApi.getDetail(this.productId)
         const state = this._stateOf(data)
@@ -76,7 +76,7 @@ export const productLoadMixin = defineComponent({
       this.loading = false
     },
 
-    async leaveWhenGone(): Promise<void> {
+    async checkIfGone(): Promise<void> {
       try {
         const { data } = await productApi.getDetail(this.productId)
         const state = this._stateOf(data)

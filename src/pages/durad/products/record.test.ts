@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { costsOf, documentsOf, merchantOf, seatsOf, suggestionsOf, visaFacts } from './record'
 
-test('what a visa record says in a part of its own hides the same names beside it', () => {
+test('a nested visa record replaces the fields beside it', () => {
   const { facts, area } = visaFacts({
     visatype: '旅游签证',
     visa: { visayouxiaoqi: '', expiryDate: '3个月', entries: 0 },
@@ -14,7 +14,7 @@ test('what a visa record says in a part of its own hides the same names beside i
   expect(area).toBe('')
 })
 
-test('documents are originals or copies, one of each unless the record says more', () => {
+test('documents are originals or copies, and one copy is the default', () => {
   const requiredDocs = [
     { name: '护照', filetype: '护照原件' },
     { name: '照片', filenum: 2 },
@@ -28,11 +28,11 @@ test('documents are originals or copies, one of each unless the record says more
 test.each([
   { sent: { groupTotal: '', maxnum: 20, addnum: 0 }, total: 20, waitingTotal: 0 },
   { sent: { groupTotal: 'many' }, total: 0, waitingTotal: undefined },
-])('$sent means $total seats and $waitingTotal to wait for', ({ sent, ...seats }) => {
+])('$sent means $total seats and a waiting list of $waitingTotal', ({ sent, ...seats }) => {
   expect(seatsOf(sent)).toMatchObject(seats)
 })
 
-test('costs may be one text or several, and need no label that repeats them', () => {
+test('costs may be one text or several, and a label that repeats its text is dropped', () => {
   const costIncludes = [{ label: '机票', content: '机票' }]
   expect(costsOf({ costIncludes, costExcludes: '签证费' })).toEqual({
     included: [{ label: '', content: '机票' }],
@@ -41,11 +41,11 @@ test('costs may be one text or several, and need no label that repeats them', ()
   expect(costsOf({})).toEqual({ included: [], excluded: [] })
 })
 
-test('a merchant known by a plain id can be visited, not written to', () => {
+test('a merchant without a user id has a homepage but no chat', () => {
   expect(merchantOf({ merchant: { id: 7 } })).toMatchObject({ id: 7, chatId: '' })
 })
 
-test('a suggestion tells price and sales, and whether it is a tour', () => {
+test('a suggestion shows price and sales, and knows whether it is a tour', () => {
   const guessLike = [{ lordid: 5, title: 'A&amp;B', price: '99.50', sales: 12_300, type: 'tuanti' }]
   expect(suggestionsOf({ recommendList: null, guessLike })).toMatchObject([
     { id: 5, name: 'A&B', note: '¥99.5 · 已售1.2万', isTour: true },

@@ -10,36 +10,36 @@ export interface SpecGroup {
   options: string[]
 }
 
-type Value = (sku: SentSku) => string
+type ReadSpec = (sku: SentSku) => string
 
 const text = (value: unknown): string => String(value ?? '').trim()
 
 /** What there is to choose of each kind, and where an SKU says it. */
-const SPECS: Record<'visa' | 'group', { name: string; of: Value }[]> = {
-  visa: [{ name: '套餐类型', of: (sku) => text(first(sku, 'name', 'skuname', 'packageType')) }],
+const SPECS: Record<'visa' | 'group', { name: string; read: ReadSpec }[]> = {
+  visa: [{ name: '套餐类型', read: (sku) => text(first(sku, 'name', 'skuname', 'packageType')) }],
   group: [
-    { name: '出发地', of: (sku) => text(first(sku, 'name', 'skuname')) },
-    { name: '房间类型', of: (sku) => text(first(sku, 'item', 'skuitem')) },
+    { name: '出发地', read: (sku) => text(first(sku, 'name', 'skuname')) },
+    { name: '房间类型', read: (sku) => text(first(sku, 'item', 'skuitem')) },
   ],
 }
 
 /** The values of an SKU, in the order of its groups. */
 export const specsOf = (kind: keyof typeof SPECS, sku: SentSku): string[] =>
-  SPECS[kind].map(({ of }) => of(sku))
+  SPECS[kind].map(({ read }) => read(sku))
 
 export const specGroups = (kind: keyof typeof SPECS, skus: SentSku[]): SpecGroup[] =>
-  SPECS[kind].map(({ name, of }) => ({ name, options: [...new Set(skus.map(of))].filter(Boolean) }))
+  SPECS[kind].map(({ name, read }) => ({ name, options: [...new Set(skus.map(read))].filter(Boolean) }))
 
 /**
  * The SKU with exactly these values; else one that leaves open what it doesn't name. Undefined when the
  * combination doesn't exist.
  */
-export function chosenSku<Given extends SentSku>(
+export function chosenSku<Sku extends SentSku>(
   kind: keyof typeof SPECS,
-  skus: Given[],
+  skus: Sku[],
   chosen: (string | undefined)[],
-): Given | undefined {
-  const fits = (isOpen: boolean) => (sku: Given) =>
-    specsOf(kind, sku).every((value, group) => value === (chosen[group] ?? '') || (isOpen && !value))
-  return skus.find(fits(false)) ?? skus.find(fits(true))
+): Sku | undefined {
+  const matches = (allowsBlanks: boolean) => (sku: Sku) =>
+    specsOf(kind, sku).every((value, group) => value === (chosen[group] ?? '') || (allowsBlanks && !value))
+  return skus.find(matches(false)) ?? skus.find(matches(true))
 }

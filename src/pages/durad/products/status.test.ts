@@ -32,7 +32,7 @@ test.each([
   expect(statusNotice(kind, status)).toBe(notice)
 })
 
-test('a preview says why nobody else sees the product', () => {
+test('a preview explains why the product is not public', () => {
   expect(previewText(group, at(5))).toBe('展团已下架，正在审核中，此页面为预览，仅自己可见')
   expect(previewText(visa, at(3, { isOfflinePreview: true }))).toBe(
     '签证商品已下架，此页面为预览，仅自己可见',
