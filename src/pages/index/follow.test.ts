@@ -6,7 +6,7 @@ import { fakeServer, ok } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import FollowPage from './follow.vue'
 
-test('news count as seen once their first page has stood on the screen, as of when it was asked for', async () => {
+test('posts count as seen once their first page was visible, up to the time of its request', async () => {
   setToken('t')
   setUserInfo({ userId: 1 })
   let now = 1000
@@ -15,15 +15,15 @@ test('news count as seen once their first page has stood on the screen, as of wh
   )
   const { vm } = shallowMount(FollowPage, { global: { stubs: { 'status-bar': true } } })
 
-  const looks = vi.spyOn(device, 'isVisible').mockReturnValue(false)
+  const isVisible = vi.spyOn(device, 'isVisible').mockReturnValue(false)
   await vm.loadData()
   expect(getFollowLastView()).toBe(0)
 
-  looks.mockReturnValue(true)
-  vm.noteSeen()
+  isVisible.mockReturnValue(true)
+  vm.markSeen()
   expect(getFollowLastView()).toBe(2000)
 
   await vm.loadData() // a later page
-  vm.noteSeen() // and a return to the old list
+  vm.markSeen() // and a return to the old list
   expect(getFollowLastView()).toBe(2000)
 })

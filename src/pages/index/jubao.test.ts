@@ -15,7 +15,7 @@ beforeEach(() => {
 test.each([
   { reply: refused(500, '稍后再试'), sent: 2 },
   { reply: ok(), sent: 1 },
-])('two taps, one after the other, send $sent reports when the answer is $reply', async ({ reply, sent }) => {
+])('two submissions in a row send $sent reports if the reply is $reply', async ({ reply, sent }) => {
   const seen = fakeServer(() => reply)
   const { vm } = shallowMount(ReportPage, { global: { stubs: { 'status-bar': true } } })
   Object.assign(vm.form, { type: 'lord', targetId: 5, reason: '垃圾广告' })

@@ -9,7 +9,7 @@ const topics = [{ talkid: 1, talkname: '春茶', title: '春茶' }]
 test.each([
   { name: 'topics', Page: TopicsPage, above: '/open/home/huati/top' },
   { name: 'searches', Page: SearchPage, above: '/open/api/search/history' },
-])('$name show when what stands above them is known, or after two seconds', async ({ Page, above }) => {
+])('$name appear after the content above them has loaded, or after two seconds', async ({ Page, above }) => {
   vi.useFakeTimers()
   for (const isLate of [false, true]) {
     const { reply, give } = held<ReturnType<typeof ok>>()

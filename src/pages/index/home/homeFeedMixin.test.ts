@@ -28,7 +28,7 @@ const Tab = defineComponent({
 test.each([
   { place: 'in front', says: 1 },
   { place: 'left or covered', says: 0 },
-])('a tab that is $place tells $says times that its posts have ended', async ({ place, says }) => {
+])('a tab that is $place shows $says toasts at the end of its feed', async ({ place, says }) => {
   const toast = vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
   toast.mockClear()
   const own = { el: document.body } as navigation.PageHandle

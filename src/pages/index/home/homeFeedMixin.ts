@@ -23,7 +23,7 @@ export interface HomeFeed<Card> {
   load(page: number, seed: string | number): Promise<ApiResponse<FeedPage>>
   toCard(item: FeedItem): Card
   /** Kinds of posts that the tab leaves out. */
-  leavesOut?: number[]
+  excludedTypes?: number[]
   /** The kind of post whose form leads back to this tab. */
   published: PublishedPost
 }
@@ -78,7 +78,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
         if (code !== 0 || !data) return null
 
         const items = data.list ?? []
-        const shown = items.filter((item) => !feed.leavesOut?.includes(item.typeid))
+        const shown = items.filter((item) => !feed.excludedTypes?.includes(item.typeid))
         const hasMore = Boolean(data.hasMore)
         const nextPage = Number(data.page ?? page) + 1
         if (items.length && !shown.length && hasMore) return this.loadListPage(nextPage, isRefresh)

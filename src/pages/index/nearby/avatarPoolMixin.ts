@@ -8,22 +8,22 @@ export const avatarPoolMixin = defineComponent({
   data() {
     return {
       randomAvatars: [] as string[],
-      _poolLoads: false,
+      _isPoolLoading: false,
     }
   },
 
   methods: {
     async ensureAvatarPool(count: number): Promise<void> {
-      if (this.randomAvatars.length || this._poolLoads) return
+      if (this.randomAvatars.length || this._isPoolLoading) return
 
-      this._poolLoads = true
+      this._isPoolLoading = true
       try {
         const { data } = await homeApi.getRandomAvatars(count)
         this.randomAvatars = (data ?? []).map((avatar) => firstImageUrl(avatar, DEFAULT_AVATAR))
       } catch (error) {
         logger.warn('[nearby] 加载头像失败', error)
       } finally {
-        this._poolLoads = false
+        this._isPoolLoading = false
       }
     },
   },

@@ -8,15 +8,15 @@ import NearbyHuati from '../nearby_huati.vue'
 import NearbyHuodong from '../nearby_huodong.vue'
 import { pickAvatars } from './nearbyCards'
 
-test('neighbouring cards show other faces as long as there are enough', () => {
+test('neighbouring cards show different avatars if the pool is large enough', () => {
   const pool = ['a', 'b', 'c', 'd']
-  expect([0, 1, 2].map((place) => pickAvatars(pool, place).join(''))).toEqual(['abc', 'dab', 'cda'])
+  expect([0, 1, 2].map((index) => pickAvatars(pool, index).join(''))).toEqual(['abc', 'dab', 'cda'])
   expect(pickAvatars([], 1)).toEqual([])
 })
 
 test.each([
   { rule: 'topics end after five pages', sizes: [10, 10, 10, 10, 10, 10], asked: 5 },
-  { rule: 'topics end with a page that is not full', sizes: [10, 9], asked: 2 },
+  { rule: 'topics end with an incomplete page', sizes: [10, 9], asked: 2 },
 ])('$rule', async ({ sizes, asked }) => {
   const ask = vi.spyOn(topicsApi, 'getNearby').mockImplementation(async ({ page }) => {
     const data = Array.from({ length: sizes[page - 1]! }, (_, i) => ({ talkid: page * 100 + i }))
@@ -28,7 +28,7 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(asked)
 })
 
-test('a city without activities shows those of the whole country, and stays with them', async () => {
+test('a city without activities falls back to the whole country, also after a refresh', async () => {
   const asked: (string | undefined)[] = []
   vi.spyOn(activityApi, 'getList').mockImplementation(async ({ page, city }) => {
     asked.push(city)
@@ -46,7 +46,7 @@ test('a city without activities shows those of the whole country, and stays with
 
 const reply = (data: unknown) => ({ code: 0, msg: '', data }) as never
 
-test('exhibitions come from the city, else from its province, else from anywhere', async () => {
+test('the search for exhibitions widens from the city to its province and to the whole country', async () => {
   const asked: object[] = []
   vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p: _p, pagetype: _type, ...place }) => {
     asked.push(place)
@@ -63,7 +63,7 @@ test('exhibitions come from the city, else from its province, else from anywhere
   ])
 })
 
-test('a lost reply covers nothing of what the others bring', async () => {
+test('a failed section does not hide the others', async () => {
   vi.spyOn(homeApi, 'getRandomAvatars').mockResolvedValue(reply([]))
   vi.spyOn(homeApi, 'getFeed').mockRejectedValue(new Error('lost'))
   vi.spyOn(topicsApi, 'getNearby').mockResolvedValue(reply([{ talkid: 1 }]))

@@ -5,7 +5,7 @@ import { openActivity, openExhibition, openTopic } from '@/utils/page/open'
 import { ACTIVITY_ICON, NEARBY_IMAGE_1, NEARBY_IMAGE_2 } from '@/utils/pictures'
 import { formatDateRange } from '#shared/date'
 
-const SHOWN_AVATARS = 3
+const AVATARS_PER_CARD = 3
 
 /** Something that happens near the user. */
 export interface NearbyCard {
@@ -74,11 +74,11 @@ export const nearbyActivity = (activity: Activity & { joinCount?: number }): Nea
 
 const shownAvatars = (avatars: unknown): string[] =>
   Array.isArray(avatars)
-    ? avatars.slice(0, SHOWN_AVATARS).map((avatar) => firstImageUrl(avatar, DEFAULT_AVATAR))
+    ? avatars.slice(0, AVATARS_PER_CARD).map((avatar) => firstImageUrl(avatar, DEFAULT_AVATAR))
     : []
 
 /** Three for the card at this place, others than its neighbours have. */
-export const pickAvatars = (pool: string[], place: number): string[] =>
+export const pickAvatars = (pool: string[], index: number): string[] =>
   pool.length
-    ? Array.from({ length: SHOWN_AVATARS }, (_, i) => pool[(place * SHOWN_AVATARS + i) % pool.length]!)
+    ? Array.from({ length: AVATARS_PER_CARD }, (_, i) => pool[(index * AVATARS_PER_CARD + i) % pool.length]!)
     : []

@@ -1,9 +1,9 @@
 /** The same items in an order of chance. */
 export function shuffleList<Item>(items: readonly Item[]): Item[] {
-  const mixed = [...items]
-  for (let i = mixed.length - 1; i > 0; i--) {
+  const shuffled = [...items]
+  for (let i = shuffled.length - 1; i > 0; i--) {
     const j = Math.floor(Math.random() * (i + 1))
-    ;[mixed[i], mixed[j]] = [mixed[j]!, mixed[i]!]
+    ;[shuffled[i], shuffled[j]] = [shuffled[j]!, shuffled[i]!]
   }
-  return mixed
+  return shuffled
 }

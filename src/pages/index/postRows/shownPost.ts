@@ -30,7 +30,7 @@ export interface RowTexts {
 }
 
 /** Longer than any row shows. */
-const INTRO_LENGTH = 300
+const MAX_INTRO_CHARS = 300
 
 export function toShownPost(post: RowPost): ShownPost {
   return {
@@ -52,12 +52,12 @@ export function formatTime(published: unknown, now: number, dateOf: (date: Date)
 /** What the text of a post begins with; empty when it says no more than the title. */
 export function getIntro({ content, othername, summary, title }: Partial<RowPost>): string {
   const text = content || othername || summary || ''
-  const intro = htmlToLine(text.includes('### ') ? withoutMarks(text) : text)
-  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : truncate(intro, INTRO_LENGTH)
+  const intro = htmlToLine(text.includes('### ') ? stripMarkdown(text) : text)
+  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : truncate(intro, MAX_INTRO_CHARS)
 }
 
 /** A text with headings also marks its notes, its items and what is bold: "- **机场**：*打车四十分钟*". */
-const withoutMarks = (text: string): string =>
+const stripMarkdown = (text: string): string =>
   text.replace(/^\s*(?:### |(?:>|&gt;) |[-*] )/gm, '').replace(/\*+([^*\n]+)\*+/g, '$1')
 
 export const authorIdOf = ({ userId, userid, addcode }: Partial<RowPost>): Id =>

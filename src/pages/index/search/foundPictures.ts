@@ -2,10 +2,10 @@ import { clientConfig } from '@/utils/clientConfig'
 import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 
 const STATIC_HOST = clientConfig.static.domain.replace(/^https?:\/\//, '')
-const WHOLE_ADDRESS = /^((https?:)?\/\/|\/statics?\/)/
+const FULL_ADDRESS = /^((https?:)?\/\/|\/statics?\/)/
 
 /** Some records hold their pictures as JSON text. */
-function plainList(value: unknown): string {
+function withoutJsonMarks(value: unknown): string {
   const text = String(value ?? '')
     .replace(/["'{}]/g, '')
     .trim()
@@ -13,11 +13,12 @@ function plainList(value: unknown): string {
 }
 
 /** The first picture of a result; empty when it has none. */
-export const pictureUrl = (value: unknown): string => firstImageUrl(plainList(value).replaceAll(',', ';'))
+export const pictureUrl = (value: unknown): string =>
+  firstImageUrl(withoutJsonMarks(value).replaceAll(',', ';'))
 
 /** An author's picture; empty for what is no whole address. */
 export function avatarUrl(value: unknown): string {
-  const pieces = plainList(value).split(/[;,]/)
+  const pieces = withoutJsonMarks(value).split(/[;,]/)
   const path = pieces.map((piece) => piece.trim()).find(Boolean) ?? ''
-  return WHOLE_ADDRESS.test(path) || (path && path.startsWith(STATIC_HOST)) ? resolveMediaUrl(path) : ''
+  return FULL_ADDRESS.test(path) || (path && path.startsWith(STATIC_HOST)) ? resolveMediaUrl(path) : ''
 }

@@ -13,6 +13,9 @@ test.each<{ local: string[]; server: ServerWord[]; removed?: string[]; shown: st
     server: numbered('b', 15),
     shown: [...numbered('a', 15), ...numbered('b', 5)],
   },
-])('$local here and $server there show $shown', ({ local, server, removed = [], shown }) => {
-  expect(mergeSearchHistory(local, server, removed)).toEqual(shown)
-})
+])(
+  '$local on the device and $server on the server are merged into $shown',
+  ({ local, server, removed = [], shown }) => {
+    expect(mergeSearchHistory(local, server, removed)).toEqual(shown)
+  },
+)

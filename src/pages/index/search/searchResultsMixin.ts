@@ -5,7 +5,7 @@ import type { SearchTab } from './searchTabs'
 
 const PAGE_SIZE = 20
 /** So many pages of which nothing can be shown are passed over. */
-const MAX_SKIPPED = 2
+const MAX_SKIPPED_PAGES = 2
 
 interface SearchHost {
   /** What the list shows of a result; null for what it leaves out. */
@@ -36,12 +36,16 @@ export const searchResultsMixin = defineComponent({
       const { code, data } = await searchApi.search(this.word, this.tab.type, page)
       if (code !== 0 || !data) return null
 
-      const { list = [], page: served = page, totalPages = 0 } = Array.isArray(data) ? { list: data } : data
+      const {
+        list = [],
+        page: loadedPage = page,
+        totalPages = 0,
+      } = Array.isArray(data) ? { list: data } : data
       const { toRow } = this as unknown as SearchHost
       const rows = list.map(toRow).filter(Boolean)
-      const nextPage = served + 1
+      const nextPage = loadedPage + 1
       const hasMore = totalPages ? nextPage <= totalPages : list.length >= PAGE_SIZE
-      const isSkipped = list.length > 0 && !rows.length && hasMore && skipped < MAX_SKIPPED
+      const isSkipped = list.length > 0 && !rows.length && hasMore && skipped < MAX_SKIPPED_PAGES
       return isSkipped ? this.loadListPage(nextPage, false, skipped + 1) : { rows, hasMore, nextPage }
     },
   },

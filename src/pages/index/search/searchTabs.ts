@@ -8,7 +8,7 @@ export interface SearchTab {
   /** As the server knows it. */
   type: number
   /** Which of the posts that came belong here. */
-  takes?: (post: { typeid: number; isVideo: boolean }) => boolean
+  accepts?: (post: { typeid: number; isVideo: boolean }) => boolean
 }
 
 export const SEARCH_TABS: SearchTab[] = [
@@ -17,11 +17,11 @@ export const SEARCH_TABS: SearchTab[] = [
     key: 'tuwen',
     text: '图文',
     type: 6,
-    takes: ({ typeid, isVideo }) =>
+    accepts: ({ typeid, isVideo }) =>
       !isVideo && typeid !== ContentType.question && typeid !== ContentType.exhibition,
   },
-  { key: 'video', text: '视频', type: 5, takes: ({ isVideo }) => isVideo },
-  { key: 'qa', text: '问答', type: 7, takes: ({ typeid }) => typeid === ContentType.question },
+  { key: 'video', text: '视频', type: 5, accepts: ({ isVideo }) => isVideo },
+  { key: 'qa', text: '问答', type: 7, accepts: ({ typeid }) => typeid === ContentType.question },
   { key: 'zhan', text: '展会', type: 1 },
   { key: 'group', text: '展团', type: 2 },
   { key: 'visa', text: '签证', type: 3 },
@@ -32,9 +32,9 @@ export const SEARCH_TABS: SearchTab[] = [
 export const SEARCH_MODULE_TYPES = ['zhan', 'group', 'visa', 'act']
 
 /** Hot topics are searched among everything; "0" is an older name. */
-const NAMES: Record<string, string> = { topic: '', '0': 'tuwen' }
+const KEY_ALIASES: Record<string, string> = { topic: '', '0': 'tuwen' }
 
-export const tabKeyOf = (type = ''): string => NAMES[type] ?? type
+export const tabKeyOf = (type = ''): string => KEY_ALIASES[type] ?? type
 
 /** A tab that nobody knows shows everything. */
 export const searchTabOf = (key: string): SearchTab =>
