@@ -41,20 +41,20 @@ test.each([
   { right: -70, down: 65, ms: 300, opens: SECOND },
   { right: -60, down: 60, ms: 300, opens: SECOND },
 ])(
-  '$right px to the right and $down px down in $ms ms lead to $opens',
+  'a swipe of $right px to the right and $down px down in $ms ms leads to $opens',
   async ({ right, down, ms, opens }) => {
     await swipe(mount(Second), right, down, ms)
     expect(openPages().at(-1)).toBe(opens)
   },
 )
 
-test('a swipe back on the only page puts the one before in its place', async () => {
+test('a swipe back on the only open page replaces it with the previous one', async () => {
   await navigation.relaunch(SECOND)
   await swipe(mount(Second), 100, 0, 300)
   expect(openPages()).toEqual([FIRST])
 })
 
-test('a page that does not load is told, and may be tried again at once', async () => {
+test('a page that fails to load shows a toast, and can be retried at once', async () => {
   const { vm } = mount(Second)
   vi.spyOn(navigation.findRoute(THIRD)!, 'load').mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await vm.guideGoNext()
@@ -63,7 +63,7 @@ test('a page that does not load is told, and may be tried again at once', async 
   expect(openPages().at(-1)).toBe(THIRD)
 })
 
-test('two quick taps turn one page', async () => {
+test('two quick taps turn only one page', async () => {
   const { vm } = mount(Second)
   await Promise.all([vm.guideGoNext(), vm.guideGoNext()])
   expect(openPages()).toEqual([FIRST, SECOND, THIRD])

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 
-const SWIPE_MS = 800
+const MAX_SWIPE_MS = 800
 const SWIPE_PX = 60
 /** Two quick taps, or a tap and a swipe, turn one page. */
 const LOCK_MS = 600
@@ -30,13 +30,13 @@ export const guideSwipeMixin = defineComponent({
     onGuideTouchEnd({ changedTouches: [touch] }: TouchEvent): void {
       const start = this._guideTouch
       this._guideTouch = null
-      if (!start || this._guideLocked || Date.now() - start.at > SWIPE_MS) return
+      if (!start || this._guideLocked || Date.now() - start.at > MAX_SWIPE_MS) return
 
-      const right = touch.clientX - start.x
-      const drift = Math.abs(touch.clientY - start.y)
-      if (Math.abs(right) < SWIPE_PX || drift > SWIPE_PX || drift >= Math.abs(right)) return
+      const deltaX = touch.clientX - start.x
+      const distanceY = Math.abs(touch.clientY - start.y)
+      if (Math.abs(deltaX) < SWIPE_PX || distanceY > SWIPE_PX || distanceY >= Math.abs(deltaX)) return
 
-      if (right < 0) void this.guideGoNext()
+      if (deltaX < 0) void this.guideGoNext()
       else void this.guideGoPrev()
     },
 

@@ -6,7 +6,7 @@ import { auth } from '@/utils/auth'
 import { privacy } from '@/utils/privacy'
 import { loginMixin } from './loginMixin'
 
-test('a slow login signs nobody out who has signed in meanwhile', async () => {
+test('a late login reply does not replace the session of another user', async () => {
   privacy.markAgreed()
   const late = held<FakeReply>()
   const seen = fakeServer(() => late.reply)

@@ -17,8 +17,8 @@ import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 export type LoginReply = LoggedInUser & { token?: string }
 
-const AFTER_CHECK_MS = 200
-const AFTER_LOGIN_MS = 1500
+const ACTION_DELAY_MS = 200
+const LEAVE_DELAY_MS = 1500
 const TOAST_MS = 2000
 
 /** What both ways to log in share: the slider check, the request, and the way back to where it began. */
@@ -49,7 +49,7 @@ export const loginMixin = defineComponent({
       logger.log(tag, '未同意隐私政策，回同意页')
       void navigation.relaunch(privacy.CONSENT_PAGE)
     } else if (redirect) {
-      this.redirectUrl = returnPage(redirect)
+      this.redirectUrl = toReturnUrl(redirect)
       logger.log(tag, '登录后将回跳到:', this.redirectUrl)
     }
   },
@@ -92,7 +92,7 @@ export const loginMixin = defineComponent({
       this.closeSliderCaptcha()
       this.sliderCaptchaPassed = true
       this.toast('验证通过')
-      this.stepLater(() => action?.(), AFTER_CHECK_MS)
+      this.stepLater(() => action?.(), ACTION_DELAY_MS)
     },
 
     /** Sends `fields` with the page covered. Undefined when it failed: the user then knows why. */
@@ -103,30 +103,30 @@ export const loginMixin = defineComponent({
     ): Promise<ApiResponse<T> | undefined> {
       return this.guardedSubmit(
         async () => {
-          if (await networkState.confirmOffline()) return void tellOffline()
+          if (await networkState.confirmOffline()) return void reportOffline()
           this._tokenBefore = getToken()
           this._userBefore = currentUserId()
           try {
             return await http.post<T>(path, fields)
           } catch (error) {
-            await this.tellFailure(error, title, failed)
+            await this.reportFailure(error, title, failed)
           }
         },
         { loading },
       )
     },
 
-    async tellFailure(error: unknown, title: string, text: string): Promise<void> {
+    async reportFailure(error: unknown, title: string, text: string): Promise<void> {
       const isOffline = await networkState.confirmOffline()
       logger.error(isOffline ? `${title}失败（无网）:` : `${title}失败:`, error)
-      if (isOffline) tellOffline()
+      if (isOffline) reportOffline()
       else if (!isErrorAlreadyToasted(error)) this.toast(text)
     },
 
     /** Begins the session that a login reply brings; `failed` tells of a reply that brings none. */
     completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failed: string): void {
-      const present = currentUserId()
-      if (present && present !== this._userBefore) return // another user has signed in since: the reply is too late
+      const signedInUser = currentUserId()
+      if (signedInUser && signedInUser !== this._userBefore) return // another user has signed in since: the reply is too late
       if (code === undefined) return this.toast(msg || failed)
 
       const { token, ...user } = data ?? {}
@@ -138,11 +138,11 @@ export const loginMixin = defineComponent({
 
       this.toast('登录成功')
       this.isLeaving = true
-      this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), AFTER_LOGIN_MS)
+      this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), LEAVE_DELAY_MS)
     },
 
     async smartNavigate(url: navigation.PageUrl): Promise<void> {
-      for (const open of [openAgainBelow, navigation.relaunch, navigation.redirect, navigation.push]) {
+      for (const open of [returnToOpener, navigation.relaunch, navigation.redirect, navigation.push]) {
         try {
           if ((await open(url)) !== null) return
         } catch (error) {
@@ -159,24 +159,24 @@ export const loginMixin = defineComponent({
  * Where the page that asked for the login lies directly below, it begins anew in its place, or goes on with what
  * somebody was writing there. Null where it doesn't.
  */
-async function openAgainBelow(url: navigation.PageUrl): Promise<boolean | null> {
+async function returnToOpener(url: navigation.PageUrl): Promise<boolean | null> {
   const pages = navigation.pages()
-  const asking = pages.findLastIndex(({ route }) => !route.startsWith('pages/login/'))
-  const page = pages[asking]
+  const openerIndex = pages.findLastIndex(({ route }) => !route.startsWith('pages/login/'))
+  const page = pages[openerIndex]
   if (page?.fullPath !== url) return null
-  if (!hasUnsavedInput(page)) return navigation.redirect(url, pages.length - asking)
+  if (!hasUnsavedInput(page)) return navigation.redirect(url, pages.length - openerIndex)
 
-  await navigation.back(pages.length - 1 - asking)
+  await navigation.back(pages.length - 1 - openerIndex)
   return true
 }
 
 /** A tap gets its answer, also right after the app has told of the lost connection by itself. */
-function tellOffline(): void {
+function reportOffline(): void {
   if (!networkState.notifyOffline()) dialogs.toast(networkState.OFFLINE_TOAST_TEXT)
 }
 
 /** A return address comes from outside: only a page of this app counts, and no login page again. */
-function returnPage(redirect: string): navigation.PageUrl | '' {
+function toReturnUrl(redirect: string): navigation.PageUrl | '' {
   const url = navigation.toPageUrl(auth.normalizeRedirectPath(redirect))
   return url && !url.startsWith('/pages/login/') ? url : ''
 }

@@ -13,13 +13,13 @@ test.each([
   { reply: { data: { list: null, records: [{ id: 1 }, { id: 2 }] } }, found: 2 },
   { reply: { data: { total: 0 } }, found: 0 },
   { reply: null, found: 0 },
-])('$reply lists $found applications', ({ reply, found }) => {
+])('$reply contains $found applications', ({ reply, found }) => {
   expect(extractApplicationList(reply)).toHaveLength(found)
 })
 
 test.each([
   {
-    rule: 'the highest id of the kind',
+    rule: 'the one of its kind with the highest id',
     list: [
       { id: 5, type: 'gr' },
       { id: 7, type: 'qy' },
@@ -28,24 +28,24 @@ test.each([
     id: 9,
   },
   {
-    rule: 'the highest id, when no record names a kind',
+    rule: 'the one with the highest id, if no record has a kind',
     list: [{ id: 3 }, { id: '12' }, { id: 'x99' }],
     id: '12',
   },
-  { rule: 'none, when all are of other kinds', list: [{ id: 3, type: 'js' }, { id: 4 }], id: undefined },
+  { rule: 'undefined, if all are of other kinds', list: [{ id: 3, type: 'js' }, { id: 4 }], id: undefined },
   {
-    rule: 'the later one without ids',
+    rule: 'the newest one, if there are no ids',
     list: [
       { type: '个人认证', createTime: '2026-01-05 10:00' },
       { type: 1, create_date: '2026-02-05 10:00', id: 0 },
     ],
     id: 0,
   },
-])('the last personal application is $rule', ({ list, id }) => {
+])('the latest personal application is $rule', ({ list, id }) => {
   expect(pickLatestApplication(list, 'gr')?.id).toBe(id)
 })
 
-test('a detail fills the gaps of a list entry, and only those', () => {
+test('a detail record fills only the blank fields of a list entry', () => {
   const entry = { id: 1, realname: ' ', idcard: '31' }
   const record = fillBlankFields(entry, {
     realname: '林小舟',
@@ -57,7 +57,7 @@ test('a detail fills the gaps of a list entry, and only those', () => {
   expect(rejectReasonOf(record)).toBe('不清晰')
 })
 
-test('a field is found however it is spelt, and a picture is the first of several', () => {
+test('a field is found in any spelling, and the first of several pictures is used', () => {
   const record = {
     ID_CARD: 31,
     'id-card-valid': ' 2020/01/05 - 长期 ',
@@ -83,7 +83,7 @@ test.each([
     terms: ['2020 - 长期', '2021 - 2031'],
   },
   { record: { legalIdcardValid: '2021 - 2031' }, terms: ['', '2021 - 2031'] },
-])('the terms of an enterprise in $record are $terms', ({ record, terms }) => {
+])('$record has the validity periods $terms', ({ record, terms }) => {
   const { validDate, idcardValid } = extractQy(record)
   expect([validDate, idcardValid]).toEqual(terms)
 })

@@ -69,10 +69,10 @@ const isBlank = (value: unknown): boolean =>
 
 /** The entry of a list, with what only the detail says. */
 export function fillBlankFields(entry: ApplicationRecord, detail: unknown): ApplicationRecord {
-  const more = Object.entries(isRecord(detail) ? detail : {})
+  const details = Object.entries(isRecord(detail) ? detail : {})
   return {
     ...entry,
-    ...Object.fromEntries(more.filter(([key, value]) => !isBlank(value) && isBlank(entry[key]))),
+    ...Object.fromEntries(details.filter(([key, value]) => !isBlank(value) && isBlank(entry[key]))),
   }
 }
 

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 const openForm = () => shallowMount(PersonPage, { global: { stubs: { 'status-bar': true } } }).vm
 
-test('what was refused comes back, but never over what was filled in meanwhile', async () => {
+test('a rejected application fills the form, but never overwrites new input', async () => {
   const list = held<ReturnType<typeof ok>>()
   fakeServer(({ path }) => {
     if (path.endsWith('status')) return ok({ renzhengGr: 3 })
@@ -49,7 +49,7 @@ test('what was refused comes back, but never over what was filled in meanwhile',
   expect(form.notice).toMatchObject({ banner: '审核未通过', bannerNote: '不清晰' })
 })
 
-test('a photo counts once it is stored; one that fails gives its place back to the one before', async () => {
+test('a photo counts once it is uploaded; a failed upload restores the previous photo', async () => {
   const form = openForm()
   const before = { path: '_doc/1.jpg', src: '1.jpg' }
   form.form.idcardFront = before
@@ -67,7 +67,7 @@ test('a photo counts once it is stored; one that fails gives its place back to t
   expect(form.uploading).toEqual([])
 })
 
-test('an upload that the end of the app has cut off begins again', async () => {
+test('an upload that was interrupted when the app closed is resumed', async () => {
   vi.spyOn(files, 'exists').mockImplementation((path) => path === '_doc/1.jpg')
   vi.mocked(uploadDocument).mockResolvedValue('1.jpg')
   const form = openForm()

@@ -139,14 +139,14 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       /** Until the new photo is there nothing can be sent, and if it fails the one before comes back. */
       async sendPhoto(name: string, path: string, failText: string): Promise<void> {
         const form: Form = this.form
-        const before = form[name]!
+        const previous = form[name]!
         form[name] = { path, src: '' }
         this.uploading.push(name)
         try {
           form[name] = { path, src: await uploadDocument(path) }
         } catch (error) {
           logger.error('[renzheng] 证件上传失败:', error)
-          form[name] = before
+          form[name] = previous
           showFailure(error, failText)
         } finally {
           this.uploading = this.uploading.filter((other) => other !== name)

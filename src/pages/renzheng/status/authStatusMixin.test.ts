@@ -19,9 +19,9 @@ beforeEach(() => {
 const Frame = defineComponent({ template: '<div><slot /><slot name="foot" /></div>' })
 
 test.each([
-  ['the ways of being verified', Hub],
-  ['one of them', PersonStatus],
-])('%s offer nothing before the state is known, and ask again', async (_name, page) => {
+  ['the overview of verifications', Hub],
+  ['the page of one verification', PersonStatus],
+])('%s offers no application before the status is known, and can retry', async (_name, page) => {
   let reply: FakeReply | 'no reply' = 'no reply'
   fakeServer(({ path }) => (path.endsWith('status') ? reply : ok({ nickname: '林小舟' })))
   const wrapper = mount(page, { global: { stubs: { ScrollPage: Frame } } })

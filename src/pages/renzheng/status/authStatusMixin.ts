@@ -18,12 +18,12 @@ export const authStatusMixin = defineComponent({
   },
 
   created() {
-    onUnmount(this, onReviewed(this.lookForAnswer))
+    onUnmount(this, onReviewed(this.checkReviewResult))
   },
 
   methods: {
     /** Who waits for none may be filling in a form. */
-    async lookForAnswer(): Promise<void> {
+    async checkReviewResult(): Promise<void> {
       const isWaiting = Object.values(this.authStatus).includes(VERIFICATION.inReview)
       if (isWaiting) await this.reloadForOfflineRetry()
     },
