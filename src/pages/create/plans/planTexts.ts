@@ -1,11 +1,11 @@
 import { getBrowseHistory } from '@/api/mine'
 import { parseMoment } from '#shared/date'
 
-const LOOKED_AT = 100
+const HISTORY_SIZE = 100
 
 /** The type of exhibition that the user has looked at most of late; "" when there is none. */
 export async function loadTopBrowsedCategory(): Promise<string> {
-  const reply = await getBrowseHistory('zhan', 1, LOOKED_AT, { silent: true })
+  const reply = await getBrowseHistory('zhan', 1, HISTORY_SIZE, { silent: true })
   const counts = new Map<string, number>()
   for (const { typename1, typename2 } of reply.data?.list ?? []) {
     const name = (typename1 || typename2 || '').trim()
