@@ -1,3 +1,3 @@
-/** A number as it may be read over one's shoulder. */
+/** Masks a phone number: "138****5678". */
 export const maskedPhone = (phone: string): string =>
   phone.length < 11 ? phone : `${phone.slice(0, 3)}****${phone.slice(7)}`

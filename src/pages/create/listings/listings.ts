@@ -11,24 +11,24 @@ import { PRODUCT_STATE as STATE } from '#shared/states'
 export type ListingKind = 'zhan' | 'shangpin' | 'huodong'
 export type PublishStatus = 'published' | 'draft' | 'offline'
 
-/** Something that an enterprise offers, as its list shows it. */
+/** An exhibition, product or activity in the list of the user who offers it. */
 export interface ListingCard {
   id: number
   kind: ListingKind
   title: string
   cover: string
-  /** When it was published, or when an activity begins. */
+  /** Time of publishing, or the start of an activity. */
   time: string
   isVisa: boolean
-  /** Of a product, as in `Listing`. */
+  /** `PRODUCT_STATE`, `POST_STATE` or `ACTIVITY_STATE`, depending on the kind. */
   statusId: number
-  /** Why it was turned down. */
+  /** The reviewer's reason why a product isn't on sale. */
   remark: string
   count: number
   avatars: string[]
-  /** In yuan; 0 for none. */
+  /** In yuan; 0 if there is no price. */
   fee: number
-  /** 0: as many as come. */
+  /** 0 for no limit. */
   maxPeople: number
 }
 
@@ -63,13 +63,13 @@ export const activityListing = (item: Activity & { signupCount: number }): Listi
   maxPeople: item.maxPeople,
 })
 
-/** Where a product of this status is listed. */
+/** The tab in which a product of this status is listed. */
 export function shelfOf(statusId: number): PublishStatus {
   if (statusId === STATE.offline || statusId === STATE.offlineInReview) return 'offline'
   return statusId === STATE.public ? 'published' : 'draft'
 }
 
-/** How a product stands with its reviewers. */
+/** Label for the review status of a product. */
 export function reviewTag({ statusId }: ListingCard): { text: string; tone: string } | undefined {
   if (statusId === STATE.draft) return { text: '草稿', tone: 'draft' }
   if (statusId === STATE.rejected) return { text: '未通过', tone: 'rejected' }
@@ -77,13 +77,12 @@ export function reviewTag({ statusId }: ListingCard): { text: string; tone: stri
     return { text: '待审核', tone: 'waiting' }
 }
 
-/** Why a product is not on sale. */
 export const rejectRemark = ({ statusId, remark }: ListingCard): string =>
   statusId === STATE.rejected || statusId === STATE.offline ? remark : ''
 
 export type ListingAction = 'publish' | 'withdraw' | 'online' | 'offline' | 'edit' | 'delete'
 
-/** What can be done with a listing where it stands. */
+/** Swipe actions of a listing, which depend on its status. */
 export function actionsOf(card: ListingCard, status: PublishStatus): SwipeAction[] {
   return [firstAction(card, status), { key: 'edit', label: '编辑', tone: 'brand' }, DELETE]
 }
@@ -102,7 +101,7 @@ function firstAction({ kind, statusId }: ListingCard, status: PublishStatus): Sw
   }
 }
 
-/** Its page, as others see it or (when they don't) as a preview. */
+/** URL of the detail page. Listings that aren't public open as a preview. */
 export function listingUrl({ id, kind, isVisa }: ListingCard, status: PublishStatus): PageUrl {
   const product = isVisa ? visaUrl : groupTourUrl
   const url = { zhan: exhibitionUrl, shangpin: product, huodong: activityUrl }[kind](id)

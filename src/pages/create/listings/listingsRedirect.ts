@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import type { PublishStatus } from './listings'
 
-/** A page that opens the user's listings at this tab in its own place. */
+/** Creates a page that redirects to a tab of the user's listings. */
 export const listingsRedirect = (status: PublishStatus) =>
   defineComponent({
     async onLoad() {

@@ -11,10 +11,10 @@ const BLUE = '#0052ff'
 const RED = '#ff4d4f'
 const MAX_WAIT_MS = MINUTE_MS
 
-/** Something that changes where a listing stands, from the question to the toast. */
+/** An action that changes the status of a listing, with its confirmation dialog and its toast. */
 export interface StatusChange {
   question: ConfirmOptions
-  /** Resolves with the new status of a product that stays among the user's own. */
+  /** Resolves with the new status after a step of the review. Other actions remove the listing from its tab. */
   run: (card: ListingCard) => Promise<number | undefined>
   done: string
   guard?: GuardOptions
@@ -83,7 +83,7 @@ const LISTING_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   },
 }
 
-/** Products are reviewed before they are on sale. */
+/** Products are reviewed before they go on sale. */
 const SUBMIT_FOR_REVIEW: StatusChange = {
   question: confirmation('确定要提交审核吗？', '提交审核'),
   run: async ({ id }) => (await qiyehaoApi.submitProduct(id)).data.statusId,
@@ -96,8 +96,8 @@ export function statusChangeOf({ kind }: ListingCard, action: ListingAction): St
 }
 
 /**
- * An activity becomes public by being saved as such, with all that it has. The server takes it only as long as nobody
- * has changed what was read here.
+ * Publishes an activity by saving all its fields with the new status. Optimistic concurrency control: the server
+ * rejects the save if the activity has changed since it was read.
  */
 async function publishActivity({ id }: ListingCard): Promise<undefined> {
   const { data: activity } = await activityApi.getDetail(id)

@@ -9,29 +9,28 @@ import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#shared/activityTime'
 
-/** Something in one of the user's own lists. */
+/** A draft, a favourite or an entry of the browsing history, as its card shows it. */
 export interface OwnCard {
   id: string
   kind: OwnListKind
   title: string
-  /** Ready to be shown; never empty. */
+  /** URL of the cover or of the default image. */
   cover: string
-  /** Of the cover, at the width of a column. */
+  /** Height of the cover in a column. */
   heightPx: number
   isVisa: boolean
   isEdited: boolean
-  /** What its page shows at once. */
+  /** Placeholder for the detail page while it loads. */
   post: FeedCard
-  /** Of an activity. */
+  /** Only for activities. */
   activity?: { place: string; point?: Point; time: string; avatars: string[]; goingCount: number }
 }
 
 const CARD_WIDTH = 176
-/** Of a cover whose size nobody knows. */
 const DEFAULT_COVER_HEIGHT = 240
-/** A long screenshot shows its upper part. */
+/** Longer images, such as screenshots, only show their upper part. */
 const MAX_COVER_HEIGHT = 2 * CARD_WIDTH
-/** Of an activity's cover, and of the picture that stands in for a missing one. */
+/** For activities and for the default image. */
 const WIDE_COVER_HEIGHT = 132
 
 const DEFAULT_COVER = '/static/img/bg01.png'
@@ -72,7 +71,7 @@ function activityOf(item: OwnListItem): OwnCard['activity'] {
   }
 }
 
-/** How far an activity is from the user; "" when either place is unknown. */
+/** Distance between an activity and the user; empty if either position is unknown. */
 export const distanceLabel = ({ point }: NonNullable<OwnCard['activity']>, here: Point | null): string =>
   here && point ? formatKm(distanceKm(here, point)) : ''
 
@@ -82,7 +81,6 @@ export function formatKm(km: number): string {
   return `${km < 10 ? Math.round(km * 10) / 10 : Math.round(km)}km`
 }
 
-/** Opens what a card stands for, in the page of its kind. */
 export function openCard(card: OwnCard): void {
   if (card.post.isVideo) openVideo({ ...card.post, img: card.cover })
   else openPost(card.post, pageOf(card))
@@ -94,7 +92,6 @@ function pageOf({ kind, isVisa }: OwnCard): PagePath | undefined {
   return kind === 'zhan' ? '/pages/info/zhan' : undefined
 }
 
-/** The form in which a draft goes on. */
 export function editorUrl({ id, kind, isVisa, post }: OwnCard): PageUrl {
   if (kind === 'activity') return `/pages/post/post_activity?id=${id}`
   if (kind === 'product') return isVisa ? `/pages/post/post_visa?id=${id}` : `/pages/post/post_group?id=${id}`

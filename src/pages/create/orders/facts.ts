@@ -1,7 +1,6 @@
 import type { BookingRecord, OrderRecord } from '@/api/orders'
 import { maskCardNo, orDash } from './orderTexts'
 
-/** Labels with what they stand for. */
 export type Facts = [label: string, value: string][]
 
 type Traveler = NonNullable<OrderRecord['travelers']>[number]
@@ -23,7 +22,7 @@ export const visitorFacts = ({ comName, lxrName, lxrPhone, cardType, cardNo, ema
   ['邮箱', orDash(email)],
 ]
 
-/** Whom the organiser asks about a stand. */
+/** Contact person of a booth booking. */
 export const contactFacts = (booking: BookingRecord): Facts => [
   ['联系人', orDash(booking.lxrName)],
   ['手机号', orDash(booking.lxrPhone)],

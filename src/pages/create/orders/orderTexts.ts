@@ -2,10 +2,10 @@ import type { OrderRecord } from '@/api/orders'
 import { formatPrice } from '@/utils/text/price'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 
-/** Events after which the other side, or a command, may have moved an order on. */
+/** Events after which an order may have changed, by the other party or by an admin command. */
 export const ORDER_NEWS = ['bz:order-changed', 'bz:unread-poll'] as const
 
-/** How a state looks: something waits, goes on, is done, or is over. */
+/** Colour of a status: waiting, active, completed or over. */
 export type Tone = 'warm' | 'brand' | 'good' | 'over'
 
 const LABELS: Record<string, string> = {
@@ -34,7 +34,7 @@ const HINTS: Record<string, string> = {
 
 type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName'>
 
-/** In the buyer's list; the server's word for a state of its own. */
+/** Status in the buyer's list. Unknown states show the server's text. */
 export const listStatus = ({ statusId, statusName }: OrderStatus): string =>
   LABELS[statusId] ?? (statusName || String(statusId))
 
@@ -63,7 +63,7 @@ const SELLER_TONES: Record<string, Tone> = {
 
 export const sellerTone = (statusId: unknown): Tone => SELLER_TONES[String(statusId)] ?? 'over'
 
-/** What was paid, with both decimals or none: "1000", "333.30". What is no number stays as it came. */
+/** Formats an amount with two decimals or none: "1000", "333.30". Other texts stay unchanged. */
 export function feeText(fee: unknown): string {
   if (fee === undefined || fee === null || fee === '') return ''
   const yuan = Number(fee)
@@ -78,7 +78,7 @@ export function unitFeeText({ skuFee, orderFee, renNum }: Partial<OrderRecord>):
 
 export const priceOf = (fee: unknown): string => `¥${formatPrice(fee)}`
 
-/** A number of a document as far as its owner needs to know it again: "3***********1234". */
+/** Masks the number of an identity document: "E****0001". */
 export const maskCardNo = (cardNo = ''): string =>
   cardNo.length > 4 ? cardNo[0] + '*'.repeat(cardNo.length - 5) + cardNo.slice(-4) : cardNo
 

@@ -6,15 +6,14 @@ import { orDash } from './orderTexts'
 
 export const COVER_MISSING = '/static/img/createitemimg.png'
 
-/** What is reviewed, and how its sheet asks. */
+/** An order or booking to review, with the texts of the form. */
 export interface ReviewSubject {
-  /** No other subject has it. */
   key: string
   cover: string
   name: string
   line: string
   hint: string
-  /** What the stars are for. */
+  /** Label of the star rating. */
   measure: string
   send: (review: BoughtReview) => Promise<{ msg: string }>
 }

@@ -14,20 +14,19 @@ import { PRODUCT_TYPE } from '#shared/kinds'
 import { SALE_STATE } from '#shared/orderStates'
 import { priceOf, sellerTone, type Tone } from './orderTexts'
 
-/** Something that the user has sold, as its card shows it. */
+/** An order, booking or sign-up of a buyer, as the seller's card shows it. */
 export interface Sale {
   id: Id
   card: { cover: string; title: string; lines: string[]; status: string; tone: Tone; price?: string }
-  /** What a tap opens. */
   url: PageUrl
-  /** Buyers of tours and visas leave a number; with all others one chats. */
+  /** Buyers of tours and visas are contacted by phone, others by chat. */
   contact: { text: string; phone: string } | { text: string; userId: Id }
   canDelete?: boolean
 }
 
 export const soldCover = (imgs: unknown): string => firstImageUrl(imgs, '/static/img/bg01.png')
 
-/** When it is for, or by which number it goes. */
+/** Travel date, or else the order number. */
 export function soldLines({ chuxingTime, orderNo }: SoldOrderRecord, numberLabel = '订单号：'): string[] {
   if (chuxingTime) return [`出行日期：${chuxingTime}`]
   return orderNo ? [numberLabel + orderNo] : []
@@ -100,7 +99,7 @@ const products = (typeId: number) => async (page: number) =>
 const bookings = (typeId: number) => async (page: number) =>
   salesOf(await qiyehaoApi.getPublisherBookOrders(typeId, page), saleOfBooking)
 
-/** One tab each. */
+/** Tabs of the seller's orders. */
 export const SOLD_ORDER_KINDS = [
   { key: 'group', text: '展团订单', load: products(PRODUCT_TYPE.groupTour) },
   { key: 'visa', text: '签证订单', load: products(PRODUCT_TYPE.visa) },

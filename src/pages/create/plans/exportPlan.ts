@@ -9,8 +9,8 @@ import { getToken } from '@/utils/login/session'
 const FILE_NAME = '展会计划表.xlsx'
 
 /**
- * Loads a spreadsheet of these exhibitions and opens it, or puts it where the phone keeps its downloads. Resolves with
- * what the user should read about it; "" when the sheet is open.
+ * Downloads a spreadsheet of these exhibitions and opens it, or saves it if the phone can't display it. Resolves with a
+ * text for the user, which is empty if the sheet was opened.
  */
 export async function exportPlan(ids: Id[]): Promise<string> {
   const token = getToken()

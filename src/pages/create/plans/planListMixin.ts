@@ -4,7 +4,7 @@ import type { ListPage } from '@/components/list/pagedListMixin'
 import { loadSecondary } from '@/utils/offline/loadSecondary'
 import { loadTopBrowsedCategory } from './planTexts'
 
-/** The plans of the signed-in user by their publishers, for a `PagedList`, and what the user looks at most. */
+/** Loads the user's plans for a `PagedList`, and the category that the user views most. */
 export const planListMixin = defineComponent({
   data() {
     return { followHint: '' }
@@ -24,7 +24,7 @@ export const planListMixin = defineComponent({
       return { rows, hasMore: data.hasMore ?? rows.length >= size }
     },
 
-    /** Of a publisher who is gone nothing else is known. */
+    /** Publishers with a deleted account have no id, so their first exhibition identifies the group. */
     planKey: ({ userInfo, showList }: PlanGroup): string =>
       userInfo ? `user ${userInfo.userId}` : `exhibition ${showList[0]?.lordid}`,
   },

@@ -3,7 +3,7 @@ import { parseMoment } from '#shared/date'
 
 const HISTORY_SIZE = 100
 
-/** The type of exhibition that the user has looked at most of late; "" when there is none. */
+/** The most frequent category in the user's recent browsing history; empty if there is none. */
 export async function loadTopBrowsedCategory(): Promise<string> {
   const reply = await getBrowseHistory('zhan', 1, HISTORY_SIZE, { silent: true })
   const counts = new Map<string, number>()
@@ -15,14 +15,13 @@ export async function loadTopBrowsedCategory(): Promise<string> {
   return [...counts].find(([, count]) => count === most)?.[0] ?? ''
 }
 
-/** The words of a text in which commas part them. */
 export const splitByComma = (text = ''): string[] =>
   text
     .split(/[,，]/)
     .map((word) => word.trim())
     .filter(Boolean)
 
-/** "2024年5月1日 星期三 09:05". What is no time stays as it is. */
+/** "2024年5月1日 星期三 09:05". Other texts stay unchanged. */
 export function formatPubDate(value: string): string {
   const date = parseMoment(value)
   if (isNaN(date.getTime())) return value

@@ -10,7 +10,7 @@ const ALL_ON: MineSettings = {
   personalizedEnabled: true,
 }
 
-/** The switches of the account, as the server holds them: on where it says nothing. */
+/** Loads and saves the account's settings. Missing ones count as switched on. */
 export const mineSettingsMixin = defineComponent({
   data() {
     return { settings: {} as Partial<MineSettings> }
@@ -24,7 +24,7 @@ export const mineSettingsMixin = defineComponent({
     async loadSettings(): Promise<void> {
       try {
         const { data } = await getMineSettings()
-        this.settings = { ...ALL_ON, ...data, ...this.settings } // an older answer undoes no change
+        this.settings = { ...ALL_ON, ...data, ...this.settings } // keeps changes made during the request
       } catch (error) {
         logger.error('获取设置失败:', error)
       }

@@ -1,14 +1,13 @@
 const WAN = 10_000
 
-/** "1.3万"; `digits` behind the point at most. */
+/** Shortens numbers from 10,000 on: "1.3万". */
 function inWan(count: number, maxDecimals: number): string {
   if (count < WAN) return String(count)
   const scale = 10 ** maxDecimals
   return `${Math.round((count / WAN) * scale) / scale}万`
 }
 
-/** The sum of a period, in a narrow cell: from a hundred thousand on without a digit behind the point. */
+/** For a narrow cell: from 100,000 on without decimals. */
 export const periodCount = (count = 0): string => inWan(count, count < 10 * WAN ? 1 : 0)
 
-/** The count of one work. */
 export const workCount = (count = 0): string => inWan(count, 1)

@@ -9,14 +9,14 @@ export const PERIODS = [
   { value: 365, label: '近一年' },
 ]
 
-/** The days that an address asks for, where the data centre offers them. */
+/** Reads the period from a page's URL; the shortest one is the default. */
 export const periodOf = (days?: string): number =>
   PERIODS.find(({ value }) => String(value) === days)?.value ?? PERIODS[0].value
 
 export const periodLabel = (days: number): string =>
   PERIODS.find(({ value }) => value === days)?.label ?? PERIODS[0].label
 
-/** The three pages of the data centre. The chosen period goes along. */
+/** Tabs of the data centre. Their URLs keep the selected period. */
 export const dataTabs = (days: number): Tab[] => [
   { key: 'data', text: '总览', url: pageUrl('/pages/create/data', { days }) },
   { key: 'data_zuopin', text: '作品分析', url: pageUrl('/pages/create/data_zuopin', { days }) },

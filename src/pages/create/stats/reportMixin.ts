@@ -4,16 +4,16 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import { withInlineErrors } from '@/utils/request'
 
-/** What a page brings along to take `reportMixin`. */
+/** Methods that the mixin calls on its page. */
 interface ReportHost {
-  /** Asks for the figures of what is chosen, and gives what shows them. */
+  /** Requests the selected report. Resolves with a function that shows it. */
   askForReport(): Promise<() => void>
-  /** Takes the old course off the chart; the other figures stay until the new ones come. */
+  /** Empties the chart. The other figures stay until the new report arrives. */
   clearChart(): void
   handleLoadError?(): Promise<boolean>
 }
 
-/** The figures of a period that the user chooses. Only the answer to the latest choice is shown. */
+/** Loads the report of the selected period. A reply to an earlier selection is dropped. */
 export const reportMixin = defineComponent({
   data() {
     return {
@@ -49,7 +49,7 @@ export const reportMixin = defineComponent({
       }
     },
 
-    /** The same figures as they are now. Those on show stay until then. */
+    /** Revalidation: the old figures stay until the new ones arrive. */
     async refreshReport(): Promise<void> {
       const request = this._latestReportRequest
       const show = await (this as unknown as ReportHost).askForReport()

@@ -1,12 +1,13 @@
 import type { Arc } from './DonutChart.vue'
 
-/** The portrait of a creator's fans as it will look: nobody is counted for it yet. Places and sizes are in design units. */
+// Sample data, because the server doesn't collect demographics yet. Positions and sizes are in rpx.
+
 export const GENDERS = [
   { share: 55, label: '男性', color: '#0052ff', ink: '#0052ff' },
   { share: 45, label: '女性', color: '#ff108f', ink: '#d8007a' },
 ]
 
-/** 3.6 degrees for each per cent. */
+/** 1 % is 3.6 degrees. */
 export const GENDER_ARCS: Arc[] = GENDERS.map(({ share, color }, i) => ({
   from: i * GENDERS[0].share * 3.6,
   length: share * 3.6,

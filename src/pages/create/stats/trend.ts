@@ -1,20 +1,20 @@
 import type { TrendPoint } from '@/api/creator'
 
-/** The plot, in design units: six steps of 46 and the half of a line. */
+/** Size of the plot, in units of the SVG. */
 export const PLOT_WIDTH = 584
 export const PLOT_HEIGHT = 274
 
 const STEPS = 6
 const MAX_LABELS = 8
 
-/** A course as `TrendChart` draws it. */
+/** Data of a `TrendChart`. */
 export interface Trend {
   points: TrendPoint[]
-  /** Below the plot, spread over its width. */
+  /** X axis, evenly spaced. */
   labels: string[]
-  /** Beside it, from the top. */
+  /** Y axis, from the top. */
   ticks: string[]
-  /** What follows the first point in the path of the line. */
+  /** SVG path of the line, without its first point. */
   curve: string
   places: Place[]
 }
@@ -24,14 +24,14 @@ interface Place {
   y: number
 }
 
-/** At most eight entries, evenly spread, with the first and the last. */
+/** Picks at most `MAX_LABELS` evenly spaced entries, including the first and the last one. */
 export function spread<Entry>(entries: Entry[]): Entry[] {
   const last = entries.length - 1
   if (last < MAX_LABELS) return entries
   return Array.from({ length: MAX_LABELS }, (_, i) => entries[Math.round((i * last) / (MAX_LABELS - 1))])
 }
 
-/** Eight days of the period, and a line through each of them. Without days the scale goes to 10. */
+/** Draws at most 8 days of the period. */
 export function overviewTrend(report: TrendPoint[]): Trend {
   const points = spread(report)
   const max = points.length ? roundMax(maxCount(points)) : 10
@@ -46,7 +46,7 @@ export function overviewTrend(report: TrendPoint[]): Trend {
   }
 }
 
-/** Every day of the period, and a line through each of them. */
+/** Draws all days of the period. */
 export function fansTrend(points: TrendPoint[]): Trend {
   const step = roundStep(maxCount(points) / STEPS)
   const places = placesOf(points, step * STEPS)
@@ -62,7 +62,7 @@ export function fansTrend(points: TrendPoint[]): Trend {
 
 const maxCount = (points: TrendPoint[]): number => Math.max(0, ...points.map(({ num }) => num || 0))
 
-/** The top of a scale whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten, and never less than 1. */
+/** End of an axis whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten, and at least 1. */
 function roundMax(value: number): number {
   const step = Math.max(value / STEPS, 1)
   const power = 10 ** Math.floor(Math.log10(step))
@@ -70,7 +70,7 @@ function roundMax(value: number): number {
   return STEPS * factor * power
 }
 
-/** The least round step that is not below `value`. */
+/** Rounds up to the next round step. */
 function roundStep(value: number): number {
   if (value <= 0) return 1
   const power = 10 ** Math.floor(Math.log10(value))
@@ -78,7 +78,7 @@ function roundStep(value: number): number {
   return factor * power
 }
 
-/** A day that lost more fans than it won lies on the ground: the scale begins there. */
+/** Days with a net loss of fans are drawn at 0, where the axis starts. */
 function placesOf(points: TrendPoint[], max: number): Place[] {
   const gap = PLOT_WIDTH / Math.max(1, points.length - 1)
   return points.map(({ num }, i) => ({
@@ -90,7 +90,7 @@ function placesOf(points: TrendPoint[], max: number): Place[] {
 const pathCommand = (command: string, ...places: Place[]): string =>
   command + places.map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`).join(' ')
 
-/** Bends through every point, and never leaves the plot. */
+/** Catmull-Rom spline as Bézier curves. Limited control points keep it inside the plot. */
 function smoothCurve(places: Place[]): string {
   if (places.length <= 2)
     return places
