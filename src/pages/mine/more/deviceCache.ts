@@ -2,7 +2,7 @@ import * as storage from '@/platform/storage'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { imgCache } from '@/utils/media/imgCache'
 
-/** What can be loaded again: never a login, a consent, a draft or a setting. */
+/** Keys of data that can be loaded again: no login, consent, draft or setting. */
 const cachedKeys = (): string[] =>
   storage.keys().filter((key) => Object.values(CACHE_KEYS).some((start) => key.startsWith(start)))
 
@@ -15,6 +15,6 @@ export function clearDeviceCache(): void {
   imgCache.clearImageCache()
 }
 
-/** "512KB", from one megabyte on "1.5M". */
+/** "512KB", or "1.5M" from 1 MB on. */
 export const sizeText = (kilobytes: number): string =>
   kilobytes < 1024 ? `${Math.floor(kilobytes)}KB` : `${(kilobytes / 1024).toFixed(1)}M`

@@ -2,15 +2,14 @@ import type { DictEntry } from '@/api/mine'
 import * as navigation from '@/platform/navigation'
 import { goBackOr } from '@/utils/page/goBack'
 
-/** Something to choose. */
 export interface Choice extends DictEntry {
-  /** Its group, such as "H". */
+  /** Letter under which it is grouped. */
   initial?: string
-  /** What it lies in, for what a search has found. */
+  /** Only in search results. */
   parent?: DictEntry
 }
 
-/** In the order of their initials; names that begin with a Latin letter need none, the others come first, below "#". */
+/** Sorts by initial. Latin names bring their own; other choices without one come first, under "#". */
 export function byInitial(choices: Choice[]): Choice[] {
   return choices
     .map((choice) => ({ ...choice, initial: choice.initial || latinInitial(choice.name) }))
@@ -19,13 +18,13 @@ export function byInitial(choices: Choice[]): Choice[] {
 
 const latinInitial = (name: string): string => (/^[a-z]/i.test(name) ? name[0]!.toUpperCase() : '#')
 
-/** An editor that opens a picker. */
+/** An editor that opens a `ChoicePicker`. */
 export interface ChoiceTaker {
-  /** Gets the names of what was chosen, the widest first. */
+  /** Receives the selected names, beginning with the first level. */
   takeChoice(names: string[]): void
 }
 
-/** Gives a choice to the editor below and goes back to it. */
+/** Returns the choice to the editor below, and closes the picker. */
 export async function handBack(names: string[]): Promise<void> {
   const below = navigation.pages().at(-2)?.vm as Partial<ChoiceTaker> | undefined
   below?.takeChoice?.(names)

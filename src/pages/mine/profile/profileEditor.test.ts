@@ -21,7 +21,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-/** An editor whose profile arrives when the test gives it. */
+/** Mounts an editor whose profile loads when the test calls `give`. */
 function open<Editor extends typeof BioEditor | typeof TagsEditor>(editor: Editor, answer = ok()) {
   const profile = held<FakeReply>()
   const seen = fakeServer(({ path }) => (path === '/open/mine/profile' ? profile.reply : answer))

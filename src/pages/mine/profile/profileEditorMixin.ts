@@ -9,28 +9,24 @@ import { goBackOr } from '@/utils/page/goBack'
 import { withInlineErrors } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
-/** Below every editor. */
 const PROFILE_PAGE = '/pages/mine/edit'
 const CLOSE_DELAY_MS = 1500
 
-/** A page that edits the profile, as its frame sees it. */
+/** An editor page, as its components see it. */
 export interface ProfileEditor extends Omit<InstanceType<typeof profileEditorMixin>, `$${string}`> {}
 
-/**
- * Edits some fields of the user's profile. Only what differs from what is stored is sent, and a profile that arrives
- * late leaves alone what the user has changed meanwhile.
- */
+/** Edits fields of the user's profile. Sends only changed fields, and keeps them if the profile loads late. */
 export const profileEditorMixin = defineComponent({
   mixins: [submitGuardMixin],
 
   data() {
     return {
-      /** As it is stored; null until that is known. */
+      /** The stored profile; null until it has loaded. */
       profile: null as ProfileRecord | null,
       profileFailed: false,
-      /** What the user has changed here. */
+      /** Fields that the user has edited. */
       touched: {} as ProfileChange,
-      /** The page can take the caret. */
+      /** The page is visible, so its field can take the focus. */
       isReady: false,
     }
   },
@@ -40,12 +36,12 @@ export const profileEditorMixin = defineComponent({
       return this as unknown as ProfileEditor
     },
 
-    /** What the page shows. */
+    /** The profile with the user's edits. */
     draft(): ProfileChange {
       return { ...this.profile, ...this.touched }
     },
 
-    /** What would be sent. */
+    /** Edited fields that differ from the stored profile. */
     changes(): ProfileChange {
       return changesOf(this.touched, this.profile)
     },
@@ -82,7 +78,7 @@ export const profileEditorMixin = defineComponent({
       this.touched = { ...this.touched, ...change }
     },
 
-    /** Sends what has changed and goes back; false when that has failed. Without a change it just goes back. */
+    /** Saves the changes, if any, and closes the page. Resolves to false if saving fails. */
     async saveProfile(fieldError?: FieldError): Promise<boolean> {
       if (fieldError) this.showFieldError(fieldError)
       else if (this.hasChanges) {
@@ -93,7 +89,7 @@ export const profileEditorMixin = defineComponent({
       return true
     },
 
-    /** Nobody may take an empty page for his profile. */
+    /** Loads a missing profile, or else shows an error: an empty form would look like an empty profile. */
     async ensureProfile(): Promise<boolean> {
       const options = { key: 'profile-load', loading: '加载中...' }
       if (!this.profile) await this.guardedSubmit(this.loadProfile, options)
@@ -101,7 +97,7 @@ export const profileEditorMixin = defineComponent({
       return this.profile !== null
     },
 
-    /** What the form has to do when it is sent: afterwards it closes. */
+    /** Saves a change and closes the page. For `sendForm`. */
     async store(change: ProfileChange, doneText: string): Promise<true> {
       await updateMineProfile(change)
       this.touch(change)
@@ -113,16 +109,16 @@ export const profileEditorMixin = defineComponent({
   },
 })
 
-/** For components that belong to such a page. */
+/** Prop for the components of an editor page. */
 export const editorProp = { type: Object as PropType<ProfileEditor>, required: true } as const
 
-/** Other pages show name and face before they have asked the server again. */
+/** Updates the cached name and avatar, and makes other pages reload the profile. */
 function updateOtherPages({ nickname, avatar }: ProfileChange): void {
   if (nickname || avatar) changeUserInfo({ ...(nickname && { nickname }), ...(avatar && { avatar }) })
   events.emit('mine:profile-updated')
 }
 
-/** The touched fields that differ from the stored ones, without blanks around their texts. */
+/** The edited fields that differ from the stored ones, with trimmed texts. */
 function changesOf(touched: ProfileChange, stored: ProfileRecord | null): ProfileChange {
   const trimmed = Object.entries(touched).map(([name, value]) => [
     name,

@@ -3,7 +3,7 @@ import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
 import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
 
-/** One line of the profile, and the editor behind it. */
+/** A row of the profile, which opens its editor. */
 export interface ProfileRow {
   label: string
   value: string
@@ -28,7 +28,7 @@ const FACTS: Field[] = [
   ['id', ({ username }) => username, '/pages/mine/edit_id'],
 ]
 
-/** Nothing is said to be missing before the whole profile is there. */
+/** Empty fields only show "未设置" after the whole profile has loaded. */
 const rowsOf =
   (fields: Field[]) =>
   (known: Known, isWhole: boolean): ProfileRow[] =>
@@ -40,7 +40,7 @@ const rowsOf =
 
 export const profileRows = { card: rowsOf(CARD), facts: rowsOf(FACTS) }
 
-/** What the user is verified as. */
+/** Completed verifications of the user. */
 export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: RenzhengStatus): string {
   if (renzhengGr === UNKNOWN_STATE) return ''
   const held = [

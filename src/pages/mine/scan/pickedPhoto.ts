@@ -1,6 +1,6 @@
 import * as storage from '@/platform/storage'
 
-// The photo that the picker hands to the scanner below it.
+// Passes a photo from the picker to the scanner below it.
 
 const KEY = 'scan_album_pick_path'
 
@@ -8,7 +8,7 @@ export function handPhotoToScanner(path: string): void {
   storage.setWithFallback(KEY, path)
 }
 
-/** "" when none was picked since the last time. */
+/** Returns each photo once; empty if there is none. */
 export function takePickedPhoto(): string {
   const path = storage.get<string>(KEY) ?? ''
   if (path) storage.remove(KEY)

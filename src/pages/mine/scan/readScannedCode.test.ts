@@ -16,7 +16,7 @@ test.each<[text: string, meaning: ScannedCode, fromMessages?: ScannedCode]>([
   [`${SITE}/#/pages/mine/piaojiainfo?id=12a`, web(`${SITE}/#/pages/mine/piaojiainfo?id=12a`)],
   [`${SITE}/#/pages/mine/piaojiainfos?id=12`, web(`${SITE}/#/pages/mine/piaojiainfos?id=12`)],
 
-  // People, to whom one talks when one comes from the messages
+  // Users and groups: opened from the messages, their codes start a chat
   [`${SITE}/#/pages/user/user?userId=42`, page('/pages/user/user?userId=42'), { kind: 'chat', userId: '42' }],
   [
     `http://api.example:8080/x?USERID=4%202&b`,
@@ -39,10 +39,10 @@ test.each<[text: string, meaning: ScannedCode, fromMessages?: ScannedCode]>([
   [`${SITE}/#/pages/info/zhan?id=3&redirect=x&URL=y&a[]=1&from=qr`, page('/pages/info/zhan?id=3&from=qr')],
   [`${SITE}/#/pages/mine/more`, web(`${SITE}/#/pages/mine/more`)],
 
-  // Logins elsewhere, which their page asks about
+  // Logins on other devices, which the user has to confirm
   ['baizhouji://qrlogin?token=a%2Fb&x=1', page('/pages/login/qrconfirm?token=a%252Fb')],
 
-  // Other people's addresses are web pages, whatever they look like
+  // URLs of other hosts are web pages, whatever their path
   ['https://shop.example/user/profile/88', web('https://shop.example/user/profile/88')],
   ['https://shop.example/?userId=42', web('https://shop.example/?userId=42')],
   [
@@ -52,7 +52,7 @@ test.each<[text: string, meaning: ScannedCode, fromMessages?: ScannedCode]>([
   ['https://site.example.evil.example/user/42', web('https://site.example.evil.example/user/42')],
   ['https://site.example@evil.example/user/42', web('https://site.example@evil.example/user/42')],
 
-  // Nothing
+  // Unknown codes
   ['6901234567892', unknown],
   ['一句话', unknown],
   ['javascript:alert(1)', unknown],

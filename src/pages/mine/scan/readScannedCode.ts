@@ -2,7 +2,6 @@ import { decodeQueryValue, type PagePath, pageUrl, type PageUrl } from '@/platfo
 import { userUrl } from '@/utils/page/open'
 import { parseUrl } from '@/utils/page/webAddress'
 
-/** What a code asks for. */
 export type ScannedCode =
   | { kind: 'ticket'; id: string }
   | { kind: 'chat'; userId: string }
@@ -10,7 +9,7 @@ export type ScannedCode =
   | { kind: 'page'; url: PageUrl }
   | { kind: 'unknown' }
 
-/** Web paths of content, each with the page that shows it here. */
+/** Paths of the web site, with the app's page for the same content. */
 const WEB_PATHS: [path: RegExp, page: PagePath][] = [
   [/\/info\/txt\/?(?=[?#]|$)/i, '/pages/info/info'],
   [/\/video\/info(?=[?#]|$)/i, '/pages/info/video'],
@@ -21,16 +20,16 @@ const WEB_PATHS: [path: RegExp, page: PagePath][] = [
   [/\/visa\/info\/?(?=[?#]|$)/i, '/pages/durad/pro_visainfo'],
 ]
 
-/** Nothing in a code may send such a page on to another address. */
+/** Parameters that scanned codes can't set, because they might redirect a page to another URL. */
 const BLOCKED_KEYS = ['url', 'redirect', 'redirecturl', 'src', 'path', 'href']
 
 const WEB_ADDRESS = /^https?:\/\//i
-/** Words behind "/user/" that name no user. */
+/** Path segments after "/user/" that are no user ids. */
 const RESERVED_SEGMENTS = /^(user|userinfo|info|index|list)$/i
 
 /**
- * What a scanned text means. From the messages, the code of a person or a group leads to a conversation. A web
- * address means something only on one of `hosts`; any other is just a web page.
+ * Interprets a scanned text. If `source` is "messages", codes of users and groups start a chat. Host allowlist: only
+ * URLs on `hosts` have a special meaning, others open as web pages.
  */
 export function readScannedCode(text: string, source: string, hosts: string[]): ScannedCode {
   const isWeb = WEB_ADDRESS.test(text)
@@ -90,7 +89,7 @@ function safeParameters(query: string): Record<string, string> {
   )
 }
 
-/** What stands behind a key, whatever its case; "" without it. */
+/** Value of a URL parameter, whose name is case-insensitive; empty if it is missing. */
 function parameterOf(text: string, key: string, before = '[?&#]'): string {
   const [, value = ''] = new RegExp(`(?:${before})${key}=([^&#/]+)`, 'i').exec(text) ?? []
   return decodeQueryValue(value)

@@ -1,12 +1,12 @@
-/** A code that the camera hasn't seen for so long is a new one when it comes again. */
+/** Time without a code in view, after which it counts as new. */
 const DEBOUNCE_MS = 2000
 
-/** Tells a code that still lies before the camera, after it was handled, from one that comes anew. */
+/** Debounce for the scanner: a handled code is ignored until it has left the camera's view. */
 export class ScanDebouncer {
   private handledText = ''
   private seenAt = 0
 
-  /** For every text that the camera reads. */
+  /** Call it for every text that the camera reads. */
   isNew(text: string): boolean {
     if (text !== this.handledText) return true
 
@@ -20,12 +20,12 @@ export class ScanDebouncer {
     this.seenAt = Date.now()
   }
 
-  /** Time without the camera says nothing about what lies before it. */
+  /** The time while the camera was off doesn't count: the code may still be there. */
   cameraStarts(): void {
     this.seenAt = Date.now()
   }
 
-  /** The code may be handled once more while it lies there. */
+  /** Lets the last code be handled again at once. */
   forget(): void {
     this.handledText = ''
   }

@@ -15,17 +15,16 @@ import {
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { ACTIVE_BG_IMAGE } from '@/utils/pictures'
 
-/** What stands on the picture of a ticket. */
 export interface TicketPicture {
   title: string
   time: string
   address: string
-  /** "待验票" */
+  /** Guest and status, such as "待验票". */
   label: string
-  /** It has let somebody in: the code is pale below a stamp. */
+  /** Shows a pale code with a stamp. */
   isUsed: boolean
   poster: string
-  /** The path of the drawn code. */
+  /** Path of the QR code image. */
   code: string
   notes: string
 }
@@ -33,7 +32,7 @@ export interface TicketPicture {
 type Context = CanvasRenderingContext2D
 
 const WIDTH = 750
-/** All below that is measured from the upper edge of the card. */
+/** The y positions of its content are relative to its top. */
 const CARD = { x: 32, y: 80, width: 690 }
 const HEAD_Y = 82
 const POSTER = { x: 64, width: 208, height: 180 }
@@ -66,7 +65,7 @@ const CODE_BORDER = ['#00BF66', '#BFAF00']
 const NOTES_BACKGROUND = ['rgba(0,191,102,0.06)', 'rgba(191,175,0,0.06)']
 const NOTES_BORDER = ['rgba(0,191,102,0.1)', 'rgba(191,175,0,0.1)']
 
-/** Draws a ticket to be kept or passed on; resolves with the path of the picture, as high as its texts need. */
+/** Draws a ticket as an image, whose height depends on its texts. Resolves with the file path. */
 export async function drawTicket(ticket: TicketPicture): Promise<string> {
   const tool = hiddenCanvas(WIDTH, 1)
   const [background, card, poster, code, stamp, clock, pin] = await Promise.all([
@@ -160,7 +159,7 @@ function drawNotes(ctx: Context, lines: string[], area: Area): void {
   )
 }
 
-/** A line of 2 px just within an area. */
+/** Draws a border of 2 px inside an area. */
 function drawBorder(ctx: Context, area: Area, radius: number, color: string | CanvasGradient): void {
   roundRect(ctx, inset(area, 1), radius - 1)
   ctx.strokeStyle = color
