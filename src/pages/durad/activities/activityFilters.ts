@@ -2,10 +2,10 @@ import { serverDate } from '@/utils/serverTime'
 
 export type TimeRange = 'today' | 'week' | 'month'
 
-/** What the user has narrowed the activities to; empty for nothing. */
+/** Filters of the activity list. Empty values don't filter. */
 export interface ActivityFilters {
   city: string
-  /** The marked button; none after a day was chosen. */
+  /** Empty if the dates were chosen one by one. */
   timeRange: TimeRange | ''
   /** "2026-03-05" */
   dateStart: string
@@ -27,7 +27,7 @@ export const TIME_RANGES: { key: TimeRange; label: string; days: number }[] = [
   { key: 'month', label: '一月内', days: 30 },
 ]
 
-/** The days up to today. */
+/** The date range, which ends today. */
 export function datesOf(range: TimeRange, now = serverDate()): Partial<ActivityFilters> {
   const { days } = TIME_RANGES.find(({ key }) => key === range)!
   const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() - days)

@@ -18,19 +18,18 @@ import { viewerLocationMixin } from './viewerLocationMixin'
 const MAX_RETRIES = 2
 const RETRY_DELAY_MS = 1000
 
-/** Loads the activity of a page, or says why it may not be seen. */
+/** Loads the activity of a page, or sets the state that explains why it can't be shown. */
 export const activityLoadMixin = defineComponent({
   mixins: [detailStateMixin, viewerLocationMixin],
 
   data() {
     return {
       activityId: '',
-      /** Its organiser looks at an activity that nobody else sees. */
+      /** The organiser previews an activity that isn't public. */
       isPreview: false,
       isOfflinePreview: false,
-      /** Null until the activity has come. */
       detail: null as ShownActivity | null,
-      /** Number of the latest load; what an older one brings is dropped. */
+      /** Guards against race conditions: the reply to an older request is dropped. */
       _latestDetailRequest: 0,
     }
   },
@@ -38,7 +37,7 @@ export const activityLoadMixin = defineComponent({
   created() {
     const refresh = () => this.detail && !this.detailState && this.refreshDetail()
     onUnmount(this, refreshWhenStale(this, refresh))
-    onUnmount(this, events.on('bz:order-changed', refresh)) // somebody has signed up, or given a place back
+    onUnmount(this, events.on('bz:order-changed', refresh)) // places may have been taken or cancelled
   },
 
   onLoad({ id, preview, offline }) {
@@ -51,8 +50,8 @@ export const activityLoadMixin = defineComponent({
   },
 
   /**
-   * Somebody who has logged in meanwhile may see more, and has marks of their own. And places are taken and given back
-   * elsewhere: who was too late for the last one comes back from the sign-up.
+   * Reloads on return: after a login the user may see more and has marks of their own, and places may have been taken
+   * or cancelled elsewhere.
    */
   onShow() {
     if (!this.activityId || !this._latestDetailRequest) return
@@ -81,14 +80,14 @@ export const activityLoadMixin = defineComponent({
         } catch (error) {
           logger.error(`[activeinfo] 加载详情失败(attempt ${attempt}):`, error)
           if (request !== this._latestDetailRequest) return
-          // The server's own refusal would come again.
+          // Retrying doesn't help if the server itself has refused.
           if (error instanceof ApiError || attempt > retries) return void this.applyDetailError(error)
           await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS * attempt))
         }
       }
     },
 
-    /** Brings what is shown up to date, without a word when that fails; unless nobody may see it any more. */
+    /** Revalidation: updates the shown activity. Failures are ignored, unless the activity is gone. */
     async refreshDetail(): Promise<void> {
       const request = ++this._latestDetailRequest
       const askedAt = Date.now()
@@ -112,7 +111,7 @@ export const activityLoadMixin = defineComponent({
 
       const isOwn = organiserIdOf(record) !== '' && organiserIdOf(record) === currentUserId()
       const statusId = Number(record.statusId ?? ACTIVITY_STATE.public)
-      this.isPreview = isOwn && (this.isPreview || statusId !== ACTIVITY_STATE.public) // any link can ask for a preview
+      this.isPreview = isOwn && (this.isPreview || statusId !== ACTIVITY_STATE.public) // any link can have `preview=1`
       this.isOfflinePreview = this.isPreview && (this.isOfflinePreview || statusId === ACTIVITY_STATE.offline)
       const state = this._stateOf(record)
       if (state) return this.setDetailState(state)
@@ -126,7 +125,7 @@ export const activityLoadMixin = defineComponent({
       return stateFromActivity({ state, statusId, addcode, author }, { isPreview: this.isPreview })
     },
 
-    /** What the user has marked since the server was asked stays as it is. */
+    /** Keeps marks that the user has changed since the request was sent. */
     _showRecord(record: ActivityRecord, askedAt: number): void {
       const [shown, detail] = [this.detail, shownActivity(record)]
       if (shown && hasToggledSince('collect', this.activityId, askedAt)) {

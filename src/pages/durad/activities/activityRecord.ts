@@ -12,14 +12,13 @@ import { serverNow } from '@/utils/serverTime'
 
 const MAX_UNFOLDED_CHARS = 120
 
-/** An activity as the server sends it. Every field may be missing. */
+/** An activity as the server sends it. Any field may be missing. */
 export type ActivityRecord = Partial<Omit<ActivityDetail, 'author'>> & {
   author?: Partial<ActivityDetail['author']>
   guanzhuta?: boolean
   isFollowed?: boolean
 }
 
-/** An activity as its page shows it. */
 export interface ShownActivity {
   statusId: number
   status: ActivityStatus
@@ -39,17 +38,16 @@ export interface ShownActivity {
   distance: string
   joinedCount: number
   maxCount: number
-  /** Why nobody can sign up any more. */
   closedText: string
   joinedAvatars: string[]
   wishCount: number
   wishAvatars: string[]
   paragraphs: HtmlParagraph[]
-  /** The description is so long that it begins folded. */
+  /** A long description is collapsed at first. */
   isLong: boolean
   exhibitionId: number | null
   exhibitionName: string
-  /** "50"; empty for a free one. */
+  /** "50"; empty for a free activity. */
   price: string
   chatGroupId: number | null
   iWished: boolean
@@ -106,7 +104,7 @@ function imagesOf({ imgs, coverImage }: ActivityRecord): string[] {
   return resolveUrls(paths.map((path) => path.trim()).filter(Boolean))
 }
 
-/** Without the pictures that stand at the top of the page already. */
+/** Omits pictures that the banner already shows. */
 function descriptionOf({ content, detailImages }: ActivityRecord, images: string[]): HtmlParagraph[] {
   const shown = new Set(images.map(fileNameOf))
   const withoutShown = (imgs: string[]): string[] => imgs.filter((img) => img && !shown.has(fileNameOf(img)))

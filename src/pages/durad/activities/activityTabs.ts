@@ -6,7 +6,7 @@ export const ACTIVITY_DEFAULT_TABS: readonly ActivityTab[] = [
   { key: 'hot', label: '热门' },
 ]
 
-/** The fixed tabs, then the user's own words: each as the server's tag of that name, where there is one. */
+/** The fixed tabs, then the user's tags without duplicates. A tag that the server knows comes with its id. */
 export function buildTabs(tagNames: string[], knownTags: ActivityTab[]): ActivityTab[] {
   const own = tagNames
     .filter((name) => name.trim())

@@ -1,4 +1,4 @@
-/** What holds where an activity sets no terms of its own. */
+/** Terms of activities that have none of their own. */
 export const DEFAULT_CANCEL_POLICY = [
   '1. 活动开始前 7 天（含）以上取消，全额退款；',
   '2. 活动开始前 3-7 天取消，扣除 30% 手续费；',

@@ -4,13 +4,12 @@ import { listTime } from '#shared/activityTime'
 import { decodeEntities } from '#shared/htmlEntities'
 import { stripTags } from '#shared/htmlText'
 
-/** What somebody offers to do together, ready to be shown. */
 export interface OfferCard {
   activityId: number
   userId?: number
   nickname: string
   avatar: string
-  /** "" when the user doesn't tell. */
+  /** Empty if the gender is unknown. */
   genderIcon: string
   /** City, work and star sign. */
   about: string
@@ -19,7 +18,7 @@ export interface OfferCard {
   playCount: number | string
   description: string
   images: string[]
-  /** When, where and how far. */
+  /** Time, place and distance. */
   footer: string
 }
 

@@ -1,7 +1,7 @@
 import type { ActivityCategory } from '@/api/activity'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 
-/** For types without a picture of their own, by place. */
+/** Default pictures, by the position of the type in the list. */
 const BACKGROUNDS = ['active11', 'active22', 'active3', 'active4', 'active5', 'active6', 'active6'].map(
   (name) => `/static/img/${name}.png`,
 )
@@ -11,7 +11,7 @@ export interface TypeCard {
   name: string
   viewerCount: number
   bgImage: string
-  /** Stands in for a picture that is missing or does not load. */
+  /** Replaces a picture that is missing or fails to load. */
   fallback: string
   hot: boolean
 }

@@ -7,20 +7,20 @@ import { logger } from '@/utils/logger'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
-/** How a page asks once more for what it shows, in place: a list, or one activity. */
+/** Reloads the page's content: a list, or one activity. The page has one of these methods. */
 interface ViewerLocationHost {
   revalidateLoadedList?(): unknown
   refreshDetail?(): unknown
 }
 
-/** Where the viewer is, for pages that tell how far an activity is. What they show first doesn't wait for it. */
+/** The viewer's location, for pages that show distances. The first load doesn't wait for it. */
 export const viewerLocationMixin = defineComponent({
   data() {
     return {
       userLat: null as number | null,
       userLng: null as number | null,
       _sentLocation: '',
-      /** The first search has ended without a position. */
+      /** The first attempt to get the location has failed. */
       _isLocationMissing: false,
     }
   },
@@ -38,13 +38,13 @@ export const viewerLocationMixin = defineComponent({
   },
 
   methods: {
-    /** For a request: remembers what it was told. */
+    /** Query parameters of a request, remembered for `addDistances`. */
     locationQuery(): ViewerLocation {
       this._sentLocation = JSON.stringify(this.viewerLocation)
       return this.viewerLocation
     },
 
-    /** Once the first load and the position are both there, `reload` asks once more if the load came too early. */
+    /** Waits for the first load and the location. Calls `reload` if the load was sent without this location. */
     async addDistances(
       firstLoad: Promise<unknown>,
       reload: () => unknown,
@@ -56,7 +56,7 @@ export const viewerLocationMixin = defineComponent({
         await reload()
     },
 
-    /** Somebody may allow his position only later, here or in the settings. Nobody is asked for it again. */
+    /** Adds the distances if the user grants the permission later, here or in the system settings. Never prompts. */
     async _locateOncePermitted(): Promise<void> {
       if (!this._isLocationMissing || !isInFront(this)) return
       if ((await device.permission('location')) !== 'authorized') return

@@ -9,7 +9,7 @@ import {
   zhanFilterState,
 } from './filterState'
 
-/** A filter that chooses from a tree, in a `CascaderLevel`. The tree is loaded once; after a failure again. */
+/** A filter that chooses from a tree, in a `CascaderLevel`. The tree is loaded once, and again after a failure. */
 export const choiceTreeMixin = (section: FilterSection, load: () => Promise<ApiResponse<ChoiceNode[]>>) =>
   defineComponent({
     props: {
@@ -30,7 +30,7 @@ export const choiceTreeMixin = (section: FilterSection, load: () => Promise<ApiR
     },
 
     computed: {
-      /** What the sheet takes, whatever the tree: `v-bind="sheet"`. */
+      /** Props and listeners of `CascaderLevel` that all trees share. */
       sheet() {
         return {
           visible: this.visible,

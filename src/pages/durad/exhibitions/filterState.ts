@@ -40,10 +40,10 @@ export const FILTER_SECTION_TITLES: Record<FilterSection, string> = {
   industry: '行业',
 }
 
-/** What the exhibitions are narrowed to, as long as the app runs. */
+/** Chosen filters of the exhibition list, kept until the app closes. */
 export const zhanFilterState = reactive<ZhanFilterState>({ region: null, time: null, industry: null })
 
-/** The same as the server takes it; nothing of what is not chosen. */
+/** Query parameters of the chosen filters. */
 export function buildZhanFilterQuery(): Record<string, Id> {
   const { region, time, industry } = zhanFilterState
   const query = {
@@ -56,7 +56,7 @@ export function buildZhanFilterQuery(): Record<string, Id> {
   return Object.fromEntries(chosen)
 }
 
-/** "3/5–4/1"; the year stands before the start when the end lies in another one. */
+/** "3/5–4/1", or "2026/12/30–1/5" across two years. */
 export function formatFilterDateRange(start: string, end: string): string {
   const [startYear, endYear] = [start, end].map((date) => date.split('-')[0])
   return `${startYear === endYear ? '' : `${startYear}/`}${monthAndDay(start)}–${monthAndDay(end)}`

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import type { FilterSection } from './filterState'
 
-/** A page that only leads to the filtered list, with one of its filters open. */
+/** Redirects an old address to the filtered list, with one filter open. */
 export const openFilter = (section: FilterSection) =>
   defineComponent({
     onLoad() {

@@ -1,6 +1,6 @@
 import type { TopEntry } from '@/components/topBar/TopEntries.vue'
 
-/** What stands at the top of the pages of the second tab. */
+/** Top bar entries of the second tab's pages. */
 export const duradEntries: TopEntry[] = [
   { text: '活动', url: '/pages/durad/active' },
   { text: '展会', url: '/pages/durad/zhan_today' },

@@ -8,7 +8,6 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import type { ApiResponse } from '@/utils/request'
 
-/** One page of exhibitions or products as the server sends it. */
 interface ListReply<Item> {
   list?: Item[]
   pageInfo?: { hasMore?: boolean }
@@ -16,7 +15,7 @@ interface ListReply<Item> {
 
 type CachedPage = Record<string, unknown> & { page?: number; hasMore?: boolean }
 
-/** A page that lists exhibitions or services, in `ListPageLayout`. */
+/** Common parts of the pages that list exhibitions or products, in `ListPageLayout`. */
 export const duradListMixin = defineComponent({
   mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin],
 
@@ -25,7 +24,6 @@ export const duradListMixin = defineComponent({
   },
 
   computed: {
-    /** The page, as `ListPageLayout` sees it. */
     self(): ListLayoutPage {
       return this
     },
@@ -38,10 +36,10 @@ export const duradListMixin = defineComponent({
   methods: {
     listFailureTexts: () => ({ log: '[durad] 加载列表失败', toast: '网络请求失败' }),
 
-    /** A load after a gap in the network begins at the first page anyway. */
+    /** Not needed, because a retry loads the first page anyway. */
     resetOfflinePaging(): void {},
 
-    /** The page's lists that are kept for a start without a network, by their names in the cache; the first counts. */
+    /** Lists for the offline cache: cache field → field of the page. The first one must not be empty. */
     cachedLists(): Record<string, string> {
       return {}
     },

@@ -2,7 +2,7 @@ import { ContentType } from '@/api/records'
 import { PRODUCT_TYPE } from '#shared/kinds'
 import { groupTourUrl, openGroupTour, openVisa, visaUrl } from '@/utils/page/open'
 
-/** What sets the pages of visa services and of group tours apart. */
+/** Differences between the pages of visa services and of group tours. */
 export const PRODUCT_KINDS = {
   visa: {
     key: 'visa',
@@ -32,6 +32,6 @@ export const PRODUCT_KINDS = {
 
 export type ProductKind = (typeof PRODUCT_KINDS)[keyof typeof PRODUCT_KINDS]
 
-/** Each kind has routes of its own to the pages that both share. */
+/** Both kinds share their pages, but each has its own routes. */
 export const kindOfRoute = (route: string): ProductKind =>
   PRODUCT_KINDS[route.startsWith('pages/durad/pro_visa') ? 'visa' : 'group']

@@ -12,13 +12,16 @@ import { openChat } from '@/utils/page/open'
 import { kindOfRoute } from './kinds'
 import { merchantOf, type SentProduct } from './record'
 
-/** What a page brings along to take `productLoadMixin`. */
+/** Method that `productLoadMixin` calls on its page. */
 export interface ProductHost {
-  /** Takes the product; what fails in it has failed the page. */
+  /** An error in it counts as a failed load. */
   showProduct(sent: SentProduct): void | Promise<void>
 }
 
-/** Loads the tour or visa service of a page, or says why it may not be seen. The page begins it with `openProduct`. */
+/**
+ * Loads the tour or visa service of a page, or sets the state that explains why it can't be shown. The page calls
+ * `openProduct` to start.
+ */
 export const productLoadMixin = defineComponent({
   mixins: [detailStateMixin],
 
@@ -28,7 +31,7 @@ export const productLoadMixin = defineComponent({
       productId: '',
       loading: true,
       isPreview: false,
-      /** For whom it was loaded. */
+      /** Id of the user for whom the product was loaded. */
       _loadedFor: '',
     }
   },
@@ -39,7 +42,7 @@ export const productLoadMixin = defineComponent({
     },
   },
 
-  /** Somebody who has logged in meanwhile may see more. And what is shown may have been taken off sale. */
+  /** On return: after a login the user may see more, and the product may have been taken off sale. */
   onShow() {
     if (!this.productId || this.loading) return
     if (!this.detailState) void this.checkIfGone()
@@ -90,7 +93,7 @@ export const productLoadMixin = defineComponent({
       if (!sent?.id) return 'deleted'
 
       const publisher = String(sent.addcode || sent.adduserid || '')
-      this.isPreview &&= publisher !== '' && publisher === currentUserId() // any link can ask for a preview
+      this.isPreview &&= publisher !== '' && publisher === currentUserId() // any link can have `preview=1`
       return stateFromProduct(sent, { isPreview: this.isPreview })
     },
 

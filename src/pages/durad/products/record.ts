@@ -6,10 +6,9 @@ import { decodeEntities } from '#shared/htmlEntities'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
-/** A record as it was sent, with the names that its API knows and those that other servers use. */
+/** A record with the field names of its API and those of other servers. */
 export type Sent<Known, Other extends string> = { [name in keyof Known | Other]?: any }
 
-/** A tour or visa service as it was sent. */
 export type SentProduct = Sent<TourDetail & VisaDetail, OtherName>
 
 type OtherName =
@@ -26,7 +25,7 @@ type SentDocument = Sent<VisaDetail['files'][number], 'name' | 'filemark' | 'fil
 
 export interface Merchant {
   id: Id
-  /** By which the chat knows them; a homepage can also be found by another id. */
+  /** User id, required for a chat. `id` may be another one, which only finds the homepage. */
   chatId: Id
   name: string
   avatar: string
@@ -52,7 +51,7 @@ export interface ShownProduct {
   suggestions: ProductSuggestion[]
 }
 
-/** The first of these fields that holds anything. */
+/** Value of the first field that isn't empty. */
 export function first<Row extends object>(record: Row, ...names: (keyof Row)[]): any {
   return names.map((name) => record[name]).find((value) => value != null && value !== '')
 }
@@ -115,7 +114,7 @@ export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
   }))
 }
 
-/** Each with its label, its name, and the names that other servers give it. */
+/** Label, field name, and field names of other servers. */
 const VISA_FACTS: [label: string, name: keyof VisaDetail, ...others: string[]][] = [
   ['签证类型', 'visatype', 'visaType', 'type', 'visa_type', 'visatypeid'],
   ['面试/录指纹', 'visamianshizhiwen', 'visaMianshiZhiwen', 'mianshiZhiwen', 'interview', 'isInterview'],
@@ -125,7 +124,7 @@ const VISA_FACTS: [label: string, name: keyof VisaDetail, ...others: string[]][]
   ['订单有效期', 'visadingdanyouxiaoqi', 'visaDingdanYouxiaoqi', 'dingdanYouxiaoqi', 'orderValidPeriod'],
 ]
 
-/** What one wants to know of a visa, and where it is applied for. */
+/** Key facts of a visa, and the area in which it can be applied for. */
 export function visaFacts(sent: SentProduct): { facts: { label: string; value: string }[]; area: string } {
   const source = first(sent, 'visa', 'visaInfo', 'visaData', 'ext') ?? sent
   return {
@@ -141,7 +140,7 @@ export interface VisaDocument {
   isOriginal: boolean
   copies: number
   demand: string
-  /** "" for none. */
+  /** Empty if there is none. */
   sample: string
 }
 
@@ -161,7 +160,7 @@ export interface TourSeats {
   registered: number
   total: number
   waiting: number
-  /** Undefined when the record doesn't say. */
+  /** Undefined if the record doesn't contain it. */
   waitingTotal?: number
 }
 

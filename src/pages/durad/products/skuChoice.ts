@@ -1,10 +1,9 @@
 import type { ProductSku } from '@/api/products'
 import { first, type Sent } from './record'
 
-/** A choice as it was sent. */
 type SentSku = Sent<ProductSku, 'skuname' | 'packageType' | 'skuitem'>
 
-/** What one chooses, such as the place of departure. */
+/** A property to choose, such as the place of departure. */
 export interface SpecGroup {
   name: string
   options: string[]
@@ -14,7 +13,7 @@ type ReadSpec = (sku: SentSku) => string
 
 const text = (value: unknown): string => String(value ?? '').trim()
 
-/** What there is to choose of each kind, and where an SKU says it. */
+/** Properties to choose per kind of product, with the SKU field that holds them. */
 const SPECS: Record<'visa' | 'group', { name: string; read: ReadSpec }[]> = {
   visa: [{ name: '套餐类型', read: (sku) => text(first(sku, 'name', 'skuname', 'packageType')) }],
   group: [
@@ -23,7 +22,7 @@ const SPECS: Record<'visa' | 'group', { name: string; read: ReadSpec }[]> = {
   ],
 }
 
-/** The values of an SKU, in the order of its groups. */
+/** Values of an SKU, in the order of its groups. */
 export const specsOf = (kind: keyof typeof SPECS, sku: SentSku): string[] =>
   SPECS[kind].map(({ read }) => read(sku))
 
@@ -31,8 +30,8 @@ export const specGroups = (kind: keyof typeof SPECS, skus: SentSku[]): SpecGroup
   SPECS[kind].map(({ name, read }) => ({ name, options: [...new Set(skus.map(read))].filter(Boolean) }))
 
 /**
- * The SKU with exactly these values; else one that leaves open what it doesn't name. Undefined when the
- * combination doesn't exist.
+ * The SKU with exactly these values, or else one whose blank fields fit any value. Undefined if the combination doesn't
+ * exist.
  */
 export function chosenSku<Sku extends SentSku>(
   kind: keyof typeof SPECS,

@@ -3,20 +3,20 @@ import type { ProductKind } from './kinds'
 
 export interface ProductStatus {
   statusid: number
-  /** Why it was rejected. */
+  /** Reason for a rejection. */
   remark: string
   isPreview: boolean
   isOfflinePreview: boolean
 }
 
-/** The line above the preview of a product. `statusNotice` tells of a rejection, with the reason. */
+/** Line above the preview of a product. `statusNotice` reports a rejection and its reason. */
 export function previewText({ noun }: ProductKind, { statusid, isOfflinePreview }: ProductStatus): string {
   if (statusid === STATE.offlineInReview) return `${noun}已下架，正在审核中，此页面为预览，仅自己可见`
   if (isOfflinePreview || statusid === STATE.offline) return `${noun}已下架，此页面为预览，仅自己可见`
   return '此页面为预览，仅自己可见'
 }
 
-/** What its publisher reads above a product that is not on sale; "" when the preview says it already. */
+/** Notice for the publisher above a product that isn't on sale. Empty if the preview line already says so. */
 export function statusNotice({ key }: ProductKind, { statusid, remark, isPreview }: ProductStatus): string {
   const isVisa = key === 'visa'
   if (statusid === STATE.rejected && isVisa)
