@@ -24,6 +24,6 @@ test('posts count as seen once their first page was visible, up to the time of i
   expect(getFollowLastView()).toBe(2000)
 
   await vm.loadData() // a later page
-  vm.markSeen() // and a return to the old list
+  vm.markSeen() // no new first page since then
   expect(getFollowLastView()).toBe(2000)
 })

@@ -13,18 +13,18 @@ import { publishShareMixin } from '@/components/publish/publishShareMixin'
 import type { ApiResponse } from '@/utils/request'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 
-/** What tells one home tab from another. */
+/** Options of a home tab. */
 export interface HomeFeed<Card> {
-  /** Names the tab in the log. */
+  /** Tag in the log. */
   tag: string
-  /** Under it the first page is kept for a start without a network. */
+  /** Key of the first page in the offline cache. */
   cacheKey: string
-  /** `seed` is what the last reply brought; empty for a new order. */
+  /** `seed` comes from the last reply. An empty one requests a new order. */
   load(page: number, seed: string | number): Promise<ApiResponse<FeedPage>>
   toCard(item: FeedItem): Card
-  /** Kinds of posts that the tab leaves out. */
+  /** Content types that the tab omits. */
   excludedTypes?: number[]
-  /** The kind of post whose form leads back to this tab. */
+  /** Kind of post whose form returns to this tab. */
   published: PublishedPost
 }
 
@@ -32,10 +32,9 @@ interface SeededPage<Card> extends ListPage<Card> {
   seed?: string | number
 }
 
-/** A home tab, as `HomeLayout` sees it. */
 export interface HomeFeedPage extends Omit<InstanceType<ReturnType<typeof homeFeedMixin>>, `$${string}`> {}
 
-/** A home tab: its posts and the tools around them. `HomeLayout` shows what it keeps. */
+/** A feed on a home tab, with offline cache, likes and a message after publishing. `HomeLayout` shows it. */
 export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
   defineComponent({
     mixins: [
@@ -52,7 +51,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
     data() {
       return {
         postList: [] as Card[],
-        /** The order of the posts, as the server named it. */
+        /** Seed of the shuffled order, from the server. */
         seed: '' as string | number,
       }
     },
@@ -72,7 +71,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
 
       listFailureTexts: () => ({ log: `[${feed.tag}] 加载数据失败`, toast: '加载失败' }),
 
-      /** Goes on to the next page when a whole one holds only what the tab leaves out. */
+      /** Skips pages that contain only excluded types. */
       async loadListPage(page: number, isRefresh: boolean): Promise<SeededPage<Card> | null> {
         const { code, data } = await feed.load(page, isRefresh ? '' : this.seed)
         if (code !== 0 || !data) return null

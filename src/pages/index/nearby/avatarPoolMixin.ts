@@ -3,7 +3,7 @@ import { homeApi } from '@/api/home'
 import { DEFAULT_AVATAR, firstImageUrl } from '@/utils/media/mediaUrl'
 import { logger } from '@/utils/logger'
 
-/** Faces for the cards of exhibitions. They come when they come: the cards don't wait for them. */
+/** Random avatars for exhibition cards. The cards don't wait for them. */
 export const avatarPoolMixin = defineComponent({
   data() {
     return {

@@ -7,23 +7,21 @@ import { formatDateRange } from '#shared/date'
 
 const AVATARS_PER_CARD = 3
 
-/** Something that happens near the user. */
 export interface NearbyCard {
   id: number
-  /** Over the card: what kind of thing it is. */
   icon: string
   kind: string
   img: string
   title: string
   time: string
-  /** How many take part. */
+  /** "12人同行" */
   people: string
   avatars: string[]
   badge: string
   open: () => void
 }
 
-/** An exhibition as the home feed lists it. */
+/** An exhibition in the home feed. */
 export interface ExhibitionPost extends Partial<Omit<Post, 'lordid'>> {
   lordid: number
   stime?: string
@@ -32,7 +30,7 @@ export interface ExhibitionPost extends Partial<Omit<Post, 'lordid'>> {
   lick?: number
 }
 
-/** Its avatars come from `pickAvatars`. */
+/** Exhibitions get their avatars from `pickAvatars`. */
 export const nearbyExhibition = (post: ExhibitionPost): NearbyCard => ({
   id: post.lordid,
   icon: NEARBY_IMAGE_1,
@@ -77,7 +75,7 @@ const shownAvatars = (avatars: unknown): string[] =>
     ? avatars.slice(0, AVATARS_PER_CARD).map((avatar) => firstImageUrl(avatar, DEFAULT_AVATAR))
     : []
 
-/** Three for the card at this place, others than its neighbours have. */
+/** Picks avatars by the card's position, so that neighbouring cards differ. */
 export const pickAvatars = (pool: string[], index: number): string[] =>
   pool.length
     ? Array.from({ length: AVATARS_PER_CARD }, (_, i) => pool[(index * AVATARS_PER_CARD + i) % pool.length]!)

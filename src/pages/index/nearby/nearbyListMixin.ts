@@ -10,11 +10,11 @@ import type { NearbyCard } from './nearbyCards'
 import type { NearbyPage } from './NearbyLayout.vue'
 
 interface NearbyListHost {
-  /** One page of what is near, or with `isEverywhere` of all there is. */
+  /** Loads one page of nearby cards, or with `isEverywhere` of all cards. */
   loadCards(page: number, isEverywhere: boolean): Promise<ListPage<NearbyCard> | null>
 }
 
-/** A list of what is near the user. Where there is nothing, it goes on with the whole country. */
+/** Infinite list of cards near the user. Without results, it continues with the whole country. */
 export const nearbyListMixin = defineComponent({
   mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin, nearbyPlaceMixin],
 
@@ -26,7 +26,6 @@ export const nearbyListMixin = defineComponent({
   },
 
   computed: {
-    /** The page, as `NearbyLayout` sees it. */
     self(): NearbyPage {
       return this
     },
@@ -37,7 +36,7 @@ export const nearbyListMixin = defineComponent({
   },
 
   methods: {
-    /** A load after a gap in the network begins at the first page anyway. */
+    /** Not needed, because a retry loads the first page anyway. */
     resetOfflinePaging(): void {},
 
     reloadForOfflineRetry(): Promise<void> {

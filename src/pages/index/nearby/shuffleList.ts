@@ -1,4 +1,4 @@
-/** The same items in an order of chance. */
+/** Fisher–Yates shuffle of a copy. */
 export function shuffleList<Item>(items: readonly Item[]): Item[] {
   const shuffled = [...items]
   for (let i = shuffled.length - 1; i > 0; i--) {

@@ -14,7 +14,7 @@ const KEYS: InteractionKeys = {
   typeid: 'typeid',
 }
 
-/** A list of whole posts, one below the other, that are liked and answered in place. */
+/** Infinite list of posts that can be liked and collected in place. */
 export const postRowsMixin = defineComponent({
   mixins: [nolikeListMixin, blockedAuthorMixin, listInteractionMixin, pagedListMixin],
 

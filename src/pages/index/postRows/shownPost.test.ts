@@ -77,7 +77,7 @@ test.each([
   },
 ])('$post opens the page of its kind', ({ post, page }) => {
   const push = vi.spyOn(navigation, 'push').mockResolvedValue(true)
-  fakeServer(() => ok(null)) // the player's post is loaded ahead
+  fakeServer(() => ok(null)) // the player preloads its post
   openShownPost(toShownPost({ lordid: 7, title: '', ...post } as RowPost))
   expect(push.mock.lastCall![0]).toMatch(page)
 })

@@ -10,7 +10,7 @@ import { truncate } from '#shared/characters'
 import { htmlToLine } from '#shared/htmlText'
 import { PRODUCT_TYPE } from '#shared/kinds'
 
-/** A post as the row keeps it, with the viewer's marks. */
+/** A post in a list, with the viewer's marks. */
 export interface ShownPost extends RowPost {
   isLiked: boolean
   isCollected: boolean
@@ -18,7 +18,7 @@ export interface ShownPost extends RowPost {
   __unread?: boolean
 }
 
-/** What a row says of its post; lists differ in it. */
+/** Texts of a row, which differ between lists. */
 export interface RowTexts {
   name: string
   /** Beside the name. */
@@ -43,27 +43,26 @@ export function toShownPost(post: RowPost): ShownPost {
   }
 }
 
-/** How long ago a post was published; `dateOf` writes the date of one that is a week old. Whatever is no time stays as it is. */
+/** Relative time of a post, or after a week its date, formatted by `dateOf`. Values that are no time stay unchanged. */
 export function formatTime(published: unknown, now: number, dateOf: (date: Date) => string): string {
   const date = parseMoment(published)
   return Number.isNaN(date.getTime()) ? String(published ?? '') : (timeAgo(date, now, 7) ?? dateOf(date))
 }
 
-/** What the text of a post begins with; empty when it says no more than the title. */
+/** Start of the post's text. Empty if it only repeats the title. */
 export function getIntro({ content, othername, summary, title }: Partial<RowPost>): string {
   const text = content || othername || summary || ''
   const intro = htmlToLine(text.includes('### ') ? stripMarkdown(text) : text)
   return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : truncate(intro, MAX_INTRO_CHARS)
 }
 
-/** A text with headings also marks its notes, its items and what is bold: "- **机场**：*打车四十分钟*". */
+/** Removes Markdown marks, as in "- **机场**：*打车四十分钟*". */
 const stripMarkdown = (text: string): string =>
   text.replace(/^\s*(?:### |(?:>|&gt;) |[-*] )/gm, '').replace(/\*+([^*\n]+)\*+/g, '$1')
 
 export const authorIdOf = ({ userId, userid, addcode }: Partial<RowPost>): Id =>
   userId || userid || addcode || ''
 
-/** Opens the page of its kind. */
 export function openShownPost(post: ShownPost): void {
   const { lordid, typeid, producetype } = post
   const card = { ...feedCard(post), img: firstImageUrl(post.imgs), isLiked: post.isLiked }

@@ -12,7 +12,7 @@ import {
 import { type ProductCard, productCard } from '@/components/products/productCard'
 import { pictureUrl } from './foundPictures'
 
-/** The search names many things in several ways. */
+/** Search results have several names for the same value. */
 interface Found {
   postId?: Id
   lordid?: Id
@@ -31,7 +31,7 @@ export interface FoundExhibition extends Omit<ExhibitionRecord, keyof Found>, Fo
 }
 
 export interface FoundExhibitionCard extends ExhibitionCard {
-  /** Who cares for it, or who shows it. */
+  /** Number of followers, or else the publisher or summary. */
   note: string
 }
 

@@ -4,7 +4,7 @@ import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 const STATIC_HOST = clientConfig.static.domain.replace(/^https?:\/\//, '')
 const FULL_ADDRESS = /^((https?:)?\/\/|\/statics?\/)/
 
-/** Some records hold their pictures as JSON text. */
+/** Removes the JSON syntax in which some records store their pictures. */
 function withoutJsonMarks(value: unknown): string {
   const text = String(value ?? '')
     .replace(/["'{}]/g, '')
@@ -12,11 +12,11 @@ function withoutJsonMarks(value: unknown): string {
   return /^(null|undefined)$/.test(text) ? '' : text
 }
 
-/** The first picture of a result; empty when it has none. */
+/** First picture of a result; empty if it has none. */
 export const pictureUrl = (value: unknown): string =>
   firstImageUrl(withoutJsonMarks(value).replaceAll(',', ';'))
 
-/** An author's picture; empty for what is no whole address. */
+/** Avatar of an author; empty if the value is no complete address. */
 export function avatarUrl(value: unknown): string {
   const pieces = withoutJsonMarks(value).split(/[;,]/)
   const path = pieces.map((piece) => piece.trim()).find(Boolean) ?? ''

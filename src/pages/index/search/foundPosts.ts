@@ -3,7 +3,7 @@ import type { FeedCard } from '@/components/feed/feedItems'
 import { DEFAULT_AVATAR } from '@/utils/media/mediaUrl'
 import { avatarUrl, pictureUrl } from './foundPictures'
 
-/** The search names many things in several ways. */
+/** Search results have several names for the same value. */
 export interface FoundPost extends Partial<Post> {
   id?: Id
   postId?: Id

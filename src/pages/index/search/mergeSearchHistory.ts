@@ -1,9 +1,9 @@
-/** Some servers send a word inside a record. */
+/** Some servers send an object instead of a string. */
 export type ServerWord = string | { keyword?: string; word?: string; title?: string } | null
 
 const MAX_WORDS = 20
 
-/** What was searched on this device and then what the server knows, each word once and without those removed. */
+/** Merges the history of the device and the server, without duplicates and removed words. */
 export function mergeSearchHistory(local: string[], server: ServerWord[], removed: string[]): string[] {
   const hidden = new Set(removed.map((word) => word.trim()))
   const words = [...local, ...server].map(wordOf).filter((word) => word && !hidden.has(word))

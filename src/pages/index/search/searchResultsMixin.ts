@@ -4,15 +4,15 @@ import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import type { SearchTab } from './searchTabs'
 
 const PAGE_SIZE = 20
-/** So many pages of which nothing can be shown are passed over. */
+/** Maximum number of pages to skip in a row if they contain nothing to show. */
 const MAX_SKIPPED_PAGES = 2
 
 interface SearchHost {
-  /** What the list shows of a result; null for what it leaves out. */
+  /** Converts a result to a row. Null omits it. */
   toRow(item: SearchResult): object | null
 }
 
-/** What was found for one word under one tab. The page makes a new list for each search. */
+/** Results of one search under one tab. The page creates a new component for each search. */
 export const searchResultsMixin = defineComponent({
   mixins: [pagedListMixin],
 

@@ -1,13 +1,12 @@
 import { ContentType } from '@/api/records'
 
-/** One kind of results. */
 export interface SearchTab {
-  /** As it stands in the page's address. */
+  /** Value of `type` in the page's address. */
   key: string
   text: string
-  /** As the server knows it. */
+  /** Value of `type` in the search API. */
   type: number
-  /** Which of the posts that came belong here. */
+  /** Filters the posts of a reply. */
   accepts?: (post: { typeid: number; isVideo: boolean }) => boolean
 }
 
@@ -28,14 +27,14 @@ export const SEARCH_TABS: SearchTab[] = [
   { key: 'act', text: '活动', type: 4 },
 ]
 
-/** Those whose results are no posts. */
+/** Tabs whose results aren't posts. */
 export const SEARCH_MODULE_TYPES = ['zhan', 'group', 'visa', 'act']
 
-/** Hot topics are searched among everything; "0" is an older name. */
+/** Other values of `type` in links. Hot topics search everything, and "0" is an old name. */
 const KEY_ALIASES: Record<string, string> = { topic: '', '0': 'tuwen' }
 
 export const tabKeyOf = (type = ''): string => KEY_ALIASES[type] ?? type
 
-/** A tab that nobody knows shows everything. */
+/** An unknown key selects the first tab, which shows everything. */
 export const searchTabOf = (key: string): SearchTab =>
   SEARCH_TABS.find((tab) => tab.key === key) ?? SEARCH_TABS[0]

@@ -3,7 +3,7 @@ import * as view from '@/platform/view'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 
-/** For the pages in a `HeaderLayout`: tells when the header has scrolled away. Its text may still make it grow. */
+/** Sticky bar for pages in a `HeaderLayout`. Follows the height of the header, which changes with its text. */
 export const topicHeaderMixin = defineComponent({
   mixins: [
     stickyHeaderMixin({
