@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
 
-/** Takes the colour of the guide up into the system's bar. */
+/** Gives the system's status bar the colour of the guide. */
 export const guideBarMixin = defineComponent({
   onShow() {
     device.setStatusBar({ style: 'dark', background: '#0052ff' })

@@ -3,11 +3,12 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 
 const MAX_SWIPE_MS = 800
+/** Minimum horizontal and maximum vertical distance of a swipe. */
 const SWIPE_PX = 60
-/** Two quick taps, or a tap and a swipe, turn one page. */
+/** Double-tap guard: further taps and swipes are ignored for this time. */
 const LOCK_MS = 600
 
-/** Turns the pages of the guide, by a swipe or a button. Bind the handlers to the touches of the whole page. */
+/** Turns the pages of the onboarding guide by swipe or button. The page binds the touch handlers to its root. */
 export const guideSwipeMixin = defineComponent({
   data() {
     return {
@@ -17,7 +18,7 @@ export const guideSwipeMixin = defineComponent({
   },
 
   computed: {
-    /** The neighbours; a page that has one says so. */
+    /** Neighbouring pages. Each page overrides those that it has. */
     guideNextUrl: (): navigation.PageUrl | '' => '',
     guidePrevUrl: (): navigation.PageUrl | '' => '',
   },

@@ -21,7 +21,7 @@ const ACTION_DELAY_MS = 200
 const LEAVE_DELAY_MS = 1500
 const TOAST_MS = 2000
 
-/** What both ways to log in share: the slider check, the request, and the way back to where it began. */
+/** Common parts of both login pages: captcha, request, and the return to the previous page. */
 export const loginMixin = defineComponent({
   mixins: [submitGuardMixin, delayedStepMixin],
 
@@ -30,15 +30,14 @@ export const loginMixin = defineComponent({
       phone: '',
       isAgreed: false,
       redirectUrl: '' as navigation.PageUrl | '',
-      /** The login is done, and the page about to leave. */
+      /** The login is complete, and the page is about to close. */
       isLeaving: false,
       showSliderCaptcha: false,
       sliderCaptchaPassed: false,
-      /** What the slider check is asked for. */
+      /** Continues after the captcha. */
       pendingSliderAction: null as (() => void) | null,
-      /** Of the login that an earlier user may have left behind. */
+      /** Session when the request was sent, maybe of a previous user. */
       _tokenBefore: '',
-      /** The signed-in user when the request was sent. */
       _userBefore: '',
     }
   },
@@ -57,11 +56,12 @@ export const loginMixin = defineComponent({
   onShow() {
     networkState.initNet()
     networkState.setOfflineToastSuppressed(false)
-    if (this.isLeaving) void this.smartNavigate(this.redirectUrl || HOME_PAGE) // it was covered when its time came
+    // The page was covered when it should have closed.
+    if (this.isLeaving) void this.smartNavigate(this.redirectUrl || HOME_PAGE)
   },
 
   methods: {
-    /** Changes to the other way to log in. The two pages never lie on the stack twice. */
+    /** Switches to the other login page, or goes back to it if it is open below. */
     async goLoginSwitch(path: navigation.PagePath): Promise<void> {
       const pages = navigation.pages()
       const opened = pages.findIndex(({ route }) => `/${route}` === path)
@@ -74,7 +74,7 @@ export const loginMixin = defineComponent({
       dialogs.toast(text, { duration: TOAST_MS })
     },
 
-    /** Runs `action` once the slider check is passed, which holds for the whole visit of the page. */
+    /** Runs `action` after the captcha, which is required once per visit. */
     afterSliderCheck(action: () => void): void {
       if (this.sliderCaptchaPassed) return action()
 
@@ -95,7 +95,7 @@ export const loginMixin = defineComponent({
       this.stepLater(() => action?.(), ACTION_DELAY_MS)
     },
 
-    /** Sends `fields` with the page covered. Undefined when it failed: the user then knows why. */
+    /** Shows a loading layer, and reports a failure to the user. Resolves to undefined after one. */
     async send<T>(
       path: string,
       fields: object,
@@ -123,14 +123,14 @@ export const loginMixin = defineComponent({
       else if (!isErrorAlreadyToasted(error)) this.toast(text)
     },
 
-    /** Begins the session that a login reply brings; `failed` tells of a reply that brings none. */
+    /** Starts the session of a login reply. `failed` is the error text for a reply without a session. */
     completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failed: string): void {
       const signedInUser = currentUserId()
-      if (signedInUser && signedInUser !== this._userBefore) return // another user has signed in since: the reply is too late
+      if (signedInUser && signedInUser !== this._userBefore) return // another user has logged in since
       if (code === undefined) return this.toast(msg || failed)
 
       const { token, ...user } = data ?? {}
-      const isNew = Boolean(token) || getToken() !== this._tokenBefore // it may come in the reply's header
+      const isNew = Boolean(token) || getToken() !== this._tokenBefore // the token may be in the reply's header
       if (!data || !isNew) return this.toast(failed)
 
       auth.beginSession(token, user)
@@ -156,8 +156,8 @@ export const loginMixin = defineComponent({
 })
 
 /**
- * Where the page that asked for the login lies directly below, it begins anew in its place, or goes on with what
- * somebody was writing there. Null where it doesn't.
+ * Returns to the page that asked for the login, if it lies below the login pages. It is reloaded, unless it holds
+ * unsaved input. Resolves to null if it isn't there.
  */
 async function returnToOpener(url: navigation.PageUrl): Promise<boolean | null> {
   const pages = navigation.pages()
@@ -170,12 +170,12 @@ async function returnToOpener(url: navigation.PageUrl): Promise<boolean | null> 
   return true
 }
 
-/** A tap gets its answer, also right after the app has told of the lost connection by itself. */
+/** Every tap gets an answer, also if `notifyOffline` has just shown its toast. */
 function reportOffline(): void {
   if (!networkState.notifyOffline()) dialogs.toast(networkState.OFFLINE_TOAST_TEXT)
 }
 
-/** A return address comes from outside: only a page of this app counts, and no login page again. */
+/** Guards against open redirects: accepts only pages of this app, and no login page. */
 function toReturnUrl(redirect: string): navigation.PageUrl | '' {
   const url = navigation.toPageUrl(auth.normalizeRedirectPath(redirect))
   return url && !url.startsWith('/pages/login/') ? url : ''

@@ -1,7 +1,7 @@
 import { fileApi } from '@/api/file'
 import { smallerCopy } from '@/platform/media'
 
-/** A photo of a document: where the phone shows it from, and its name on the server, "" until it is there. */
+/** Photo of a document. `path` is the displayed file, `src` its name on the server, empty until it is uploaded. */
 export interface DocumentPhoto {
   path: string
   src: string
@@ -9,7 +9,7 @@ export interface DocumentPhoto {
 
 export const noPhoto = (): DocumentPhoto => ({ path: '', src: '' })
 
-/** Uploads a photo that nobody else gets, and resolves with its name on the server. */
+/** Uploads a private photo, and resolves to its name on the server. */
 export async function uploadDocument(path: string): Promise<string> {
   const copy = await smallerCopy(path).catch(() => path)
   const { data } = await fileApi.uploadDocument(copy)

@@ -9,7 +9,7 @@ import {
   pickLatestApplication,
 } from './records'
 
-/** What the user has last applied with in this way; undefined when there is nothing to be had. Never rejects. */
+/** The user's latest application of this kind; undefined if there is none or it can't be loaded. */
 export async function lastApplication(kind: FormKind): Promise<ApplicationRecord | undefined> {
   try {
     const list = extractApplicationList(await listRenzheng({ silent: true }))

@@ -1,18 +1,18 @@
 import { parseMoment } from '#shared/date'
 
 /**
- * What a server knows of an earlier application. Servers differ in the names, in their spelling and in the shape of
- * the list, so everything is looked up under several names.
+ * An earlier application as the server sends it. Servers differ in names, spelling and list format, so
+ * each value is looked up under several names.
  */
 export type ApplicationRecord = Record<string, unknown>
 
 const isRecord = (value: unknown): value is ApplicationRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** "idCard_front" and "idcard-front" are one name. */
+/** "idCard_front" and "idcard-front" have the same key. */
 export const normalizeFieldKey = (key: string): string => key.toLowerCase().replace(/[_\-\s]/g, '')
 
-/** The first of equal names counts. */
+/** The first of several equal keys counts. */
 export function buildFieldIndex(record: unknown): Map<string, unknown> {
   const entries = isRecord(record) ? Object.entries(record) : []
   return new Map(entries.reverse().map(([key, value]) => [normalizeFieldKey(key), value]))
@@ -26,10 +26,10 @@ const pick = (record: unknown, aliases: string[], read: (value: unknown) => stri
   return aliases.map((alias) => read(index.get(normalizeFieldKey(alias)))).find(Boolean) ?? ''
 }
 
-/** The first of these fields that says something. */
+/** Value of the first alias that isn't blank. */
 export const pickTextField = (record: unknown, aliases: string[]): string => pick(record, aliases, textOf)
 
-/** The same for a picture; of several it is the first. */
+/** Like `pickTextField` for a picture, or for the first of several. */
 export const pickImageField = (record: unknown, aliases: string[]): string =>
   pick(record, aliases, (value) => textOf(Array.isArray(value) ? value[0] : textOf(value).split(';')[0]))
 
@@ -50,12 +50,12 @@ const TIMES = ['createTime', 'createdAt', 'create_date', 'addtime', 'updateTime'
 export const applicationTimeOf = (record: ApplicationRecord): number =>
   parseMoment(pickTextField(record, TIMES)).getTime() || 0
 
-/** As a person, or as an enterprise. */
+/** Application as a person or as an enterprise. */
 export type FormKind = 'gr' | 'qy'
 
 const KIND_NAMES = { gr: /^(gr|1|person|gr_.*)$|个人/s, qy: /^(qy|2|company|qy_.*)$|企业/s }
 
-/** The last application of this kind. Where no record names a kind, all may be meant. */
+/** The latest application of this kind. If no record has a kind, all of them count. */
 export function pickLatestApplication(list: unknown, kind: FormKind): ApplicationRecord | undefined {
   const records = (Array.isArray(list) ? list : []).filter(isRecord)
   const matching = records.filter((record) => KIND_NAMES[kind].test(applicationKindOf(record)))
@@ -67,7 +67,7 @@ export function pickLatestApplication(list: unknown, kind: FormKind): Applicatio
 const isBlank = (value: unknown): boolean =>
   value === null || value === undefined || (typeof value === 'string' && !value.trim())
 
-/** The entry of a list, with what only the detail says. */
+/** Fills blank fields of a list entry with the values of its detail record. */
 export function fillBlankFields(entry: ApplicationRecord, detail: unknown): ApplicationRecord {
   const details = Object.entries(isRecord(detail) ? detail : {})
   return {
@@ -95,7 +95,7 @@ export const rejectReasonOf = (record: ApplicationRecord): string => pickTextFie
 const FRONT = ['idcardFront', 'idcardFrontImg', 'frontImg']
 const BACK = ['idcardBack', 'idcardBackImg', 'backImg']
 
-/** What the personal form held; "" for what the record doesn't say. */
+/** Values for the personal form; blank if the record lacks them. */
 export const extractGr = (record: ApplicationRecord) => ({
   realname: pickTextField(record, ['realname', 'name', 'userName']),
   idcard: pickTextField(record, ['idcard', 'idcardNo', 'cardNo']),
@@ -104,7 +104,7 @@ export const extractGr = (record: ApplicationRecord) => ({
   idcardBack: pickImageField(record, BACK),
 })
 
-/** The same of the enterprise form. Both terms may stand in one field, joined by "|". */
+/** Values for the enterprise form. Both validity periods may be in one field, separated by "|". */
 export function extractQy(record: ApplicationRecord) {
   const parts = pickTextField(record, ['idcardValid', 'validDateRange'])
     .split('|')

@@ -20,18 +20,18 @@ import { type ApplicationRecord, type FormKind, rejectReasonOf } from './records
 
 type Form = Record<string, string | DocumentPhoto>
 
-/** One way of being verified, as its form knows it. */
+/** Differences between the application forms. */
 export interface FormSpec<OwnForm extends Form> {
   kind: FormKind
   state: keyof RenzhengStatus
   empty: () => OwnForm
-  /** Of an earlier application, under the names of the form. */
+  /** Converts an earlier application to values of the form. */
   extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
-  /** What goes to the server, and what is wrong with it. */
+  /** The request to send, and the first error in the form. */
   application: (form: OwnForm) => { sent: object; fieldError: FieldError | undefined }
-  /** Above the form, while nobody may apply, and what a tap on the button answers. */
+  /** Banner and answer to a tap on the button, by status that allows no application. */
   held: Record<number, { banner: string; answer: string }>
-  /** The photos of which one at a time goes up; the first group that has the name counts. */
+  /** Groups of photos. The user uploads one photo of a group at a time. */
   photos: { names: string[]; failText: string }[]
 }
 
@@ -42,8 +42,8 @@ const BUTTON_TEXTS: Record<number, string> = {
 }
 
 /**
- * A form with photos of documents. It outlives the app, and begins with what was refused before, but never writes over
- * what the user has filled in since.
+ * Application form with photos of documents. It keeps a local draft, and restores a rejected application without
+ * overwriting new input.
  */
 export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnForm>) =>
   defineComponent({
@@ -52,7 +52,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
     data() {
       return {
         form: spec.empty() as OwnForm,
-        /** The names of the photos that are on their way. */
+        /** Names of the photos that are being uploaded. */
         uploading: [] as string[],
         rejectReason: '',
       }
@@ -63,7 +63,6 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         return this.authStatus[spec.state]
       },
 
-      /** What the page says above the form. */
       notice(): { banner?: string; bannerNote?: string; isAlert?: boolean } {
         if (this.renzhengStatus !== VERIFICATION.rejected)
           return { banner: spec.held[this.renzhengStatus]?.banner }
@@ -75,7 +74,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         return BUTTON_TEXTS[this.renzhengStatus] ?? '确认并提交'
       },
 
-      /** All photos are there, and nothing is under review. */
+      /** All photos are uploaded, and the status allows an application. */
       canSubmit(): boolean {
         const names = spec.photos.flatMap((group) => group.names)
         return !isHeld(this.renzhengStatus) && names.every((name) => this.photo(name).src)
@@ -94,7 +93,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       async loadApplication(): Promise<void> {
         await this.loadAuthStatus()
         if (this.renzhengStatus === VERIFICATION.rejected) await this.restoreRejectedApply()
-        // It was sent, and only the reply was lost: the phone needs no copy of the documents.
+        // The application has arrived, maybe without a reply: deletes the draft with its documents.
         else if (isHeld(this.renzhengStatus)) this.formSaved(0)
       },
 
@@ -109,10 +108,10 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         this.rejectReason = rejectReasonOf(record) || this.rejectReason
         const isUntouched = this.currentForm() === this.savedForm
         this.fillForm(spec.extract(record))
-        if (isUntouched) this.savedForm = this.currentForm() // the server has all of it: the phone keeps no copy
+        if (isUntouched) this.savedForm = this.currentForm() // the server has it all, so the phone needs no draft
       },
 
-      /** Only what is still empty. */
+      /** Fills only empty fields. */
       fillForm(known: Record<string, string>): void {
         const form: Form = this.form
         for (const [name, value] of Object.entries(known)) {
@@ -136,7 +135,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         if (path && !isBusy()) await this.sendPhoto(name, path, failText)
       },
 
-      /** Until the new photo is there nothing can be sent, and if it fails the one before comes back. */
+      /** Shows the new photo at once, but blocks the form during the upload. A failure restores the previous photo. */
       async sendPhoto(name: string, path: string, failText: string): Promise<void> {
         const form: Form = this.form
         const previous = form[name]!
@@ -153,7 +152,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         }
       },
 
-      /** The app may have ended in the middle of an upload. */
+      /** Restarts uploads that were interrupted when the app closed. */
       resumeUploads(): void {
         for (const { names, failText } of spec.photos)
           for (const name of names) {

@@ -5,7 +5,7 @@ import { onReviewed } from '@/utils/page/onReviewed'
 import { withInlineErrors } from '@/utils/request'
 import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
 
-/** A page that depends on how far one is with being verified: it begins with what was last known. */
+/** For pages that depend on the user's verification status. They start with the cached one. */
 export const authStatusMixin = defineComponent({
   data() {
     return { authStatus: knownRenzhengStatus(), authFailed: false }
@@ -22,7 +22,7 @@ export const authStatusMixin = defineComponent({
   },
 
   methods: {
-    /** Who waits for none may be filling in a form. */
+    /** Reloads only during a review. Otherwise, the user may be filling in a form. */
     async checkReviewResult(): Promise<void> {
       const isWaiting = Object.values(this.authStatus).includes(VERIFICATION.inReview)
       if (isWaiting) await this.reloadForOfflineRetry()

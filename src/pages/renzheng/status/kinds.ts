@@ -2,24 +2,24 @@ import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
 import { VERIFICATION } from '#shared/states'
 
-/** The page from which every way of being verified sets out, and to which it comes back. */
+/** Overview of all verifications. */
 export const HUB: PageUrl = '/pages/renzheng/renzheng'
 
 export const BADGE_LINE = '完成认证即可在主页添加官方标识~'
 
-/** By state; the first holds for a state that nobody knows. */
+/** Texts by status. An unknown status has the text of 0. */
 type Texts = Partial<Record<number, string>> & { 0: string }
 
 export interface VerificationKind {
   field: keyof RenzhengStatus
   title: string
   line: string
-  /** Of the large badge beside the state. */
+  /** Icon beside the avatar. */
   icon: string
   states: Texts
-  /** Said above everything else. */
+  /** Message above the content, by status. */
   banners: Partial<Record<number, string>>
-  /** Its button looks as if it did nothing when it does nothing. */
+  /** Whether the button is dimmed if it has no effect. */
   dims: boolean
   next: PageUrl
 }
@@ -28,7 +28,7 @@ const { none, inReview, verified, rejected } = VERIFICATION
 
 export const textOf = (texts: Texts, state: number): string => texts[state] ?? texts[none]
 
-/** Of buttons that lead to an application, and of tags. */
+/** Texts of buttons and tags that lead to a form. */
 export const APPLY_TEXTS: Texts = {
   [none]: '去认证',
   [inReview]: '审核中',
@@ -36,7 +36,7 @@ export const APPLY_TEXTS: Texts = {
   [rejected]: '未通过，重新认证',
 }
 
-/** Nobody applies twice. */
+/** Whether the status allows no new application. */
 export const isHeld = (state: number): boolean => state === inReview || state === verified
 
 export const KINDS = {

@@ -9,7 +9,7 @@ import { VERIFICATION } from '#shared/states'
 import { authStatusMixin } from './authStatusMixin'
 import type { VerificationKind } from './kinds'
 
-/** A page that tells how far one is with being verified in one way, and leads on from there. */
+/** Status page of one verification, with the way to its application. */
 export const statusPageMixin = (kind: VerificationKind) =>
   defineComponent({
     mixins: [authStatusMixin],
@@ -23,7 +23,7 @@ export const statusPageMixin = (kind: VerificationKind) =>
         return this.authStatus[kind.field]
       },
 
-      /** All that `StatusView` needs. */
+      /** Props and listeners of `StatusView`. */
       statusView() {
         return {
           kind,
