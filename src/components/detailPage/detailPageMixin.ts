@@ -7,13 +7,13 @@ import { statusBarHeight } from '@/utils/page/screen'
 import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 
 interface Banner {
-  /** Of the system's status bar above it. */
+  /** Colour of the system's status bar. */
   background: string
-  /** Where the words on it have scrolled away, in design units. */
+  /** Scroll position in rpx at which the banner's text is out of view. */
   wordsEnd: number
 }
 
-/** What a page in `DetailPageLayout` does under a finger. The page says by `isPreview` whether it is one. */
+/** Scrolling and status bar of pages in `DetailPageLayout`. Needs `isPreview` for `blockInPreview`. */
 export const detailPageMixin = ({ background, wordsEnd }: Banner) =>
   defineComponent({
     mixins: [

@@ -6,19 +6,19 @@ import { type DetailStateLook, type DetailStateType, stateFromError } from './st
 
 const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 
-/** What a page brings along to take `detailStateMixin`. */
+/** Methods of the page that the mixin calls. */
 interface DetailStateHost extends ReloadingPage {
-  /** Back one page, or home when there is none below. */
+  /** Goes back, or to the home page if this is the only one. */
   goBack(): unknown
 }
 
-/** Holds why a detail page cannot show its content, and answers the buttons of its `DetailState`. */
+/** Error state of a detail page. Holds the reason, and handles the buttons of `DetailState`. */
 export const detailStateMixin = defineComponent({
   data() {
     return {
       /** Empty while the content is shown. */
       detailState: '' as DetailStateType | '',
-      /** Texts and icon in place of the usual ones. */
+      /** Override the preset texts and icon. */
       detailStateOptions: {} as Partial<DetailStateLook>,
     }
   },
@@ -33,14 +33,13 @@ export const detailStateMixin = defineComponent({
       this.setDetailState()
     },
 
-    /** Shows the state that a failed load stands for. */
     applyDetailError(error: unknown, options: { isLoggedIn?: boolean } = {}): DetailStateType {
       const type = stateFromError(error, { isLoggedIn: auth.isLoggedIn(), ...options })
       this.setDetailState(type)
       return type
     },
 
-    /** For a page that asks again: what is gone or closed by now goes, and any other failure takes nothing away. */
+    /** For a failed reload: replaces the content only if it is gone or no longer visible to the user. */
     showIfGone(error: unknown): void {
       const type = stateFromError(error, { isLoggedIn: auth.isLoggedIn() })
       if (GONE.includes(type)) this.setDetailState(type)

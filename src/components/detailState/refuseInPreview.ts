@@ -1,6 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 
-/** Tells that a preview takes no actions; true when the page is one. */
+/** Blocks actions in a preview with a toast. Returns `isPreview`. */
 export function refuseInPreview(isPreview: boolean): boolean {
   if (isPreview) dialogs.toast('预览页面不可操作')
   return isPreview

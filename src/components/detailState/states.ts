@@ -2,7 +2,7 @@ import { currentUserId } from '@/utils/login/session'
 import { SEEN_BY } from '#shared/audience'
 import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
-/** Why a page shows something else than its content. */
+/** Reason why a page can't show its content. */
 export type DetailStateType =
   | 'deleted'
   | 'offline'
@@ -15,7 +15,7 @@ export type DetailStateType =
   | 'left'
   | 'nobody'
 
-/** What a state looks like. An empty button text means no button. */
+/** Icon and texts of a state. An empty button text hides the button. */
 export interface DetailStateLook {
   icon: string
   title: string
@@ -113,15 +113,15 @@ interface Author {
 }
 
 interface ViewOptions {
-  /** A preview shows everything; the server hands it to the author alone. */
+  /** A preview shows everything, since the server only sends it to the author. */
   isPreview?: boolean
-  /** The viewer, unless it is the signed-in user. */
+  /** Id of the viewer; by default the signed-in user. */
   myId?: Value
 }
 
 const UNPUBLISHED: number[] = [PRODUCT_STATE.draft, PRODUCT_STATE.inReview, PRODUCT_STATE.rejected]
 
-/** The state of a service product, '' when it can be shown. */
+/** State of a tour or visa service; '' if it can be shown. */
 export function stateFromProduct(
   detail: { statusid?: Value; addcode?: Value; adduserid?: Value },
   { isPreview, myId }: ViewOptions = {},
@@ -133,7 +133,7 @@ export function stateFromProduct(
   return UNPUBLISHED.includes(status) && !isViewer(detail.addcode || detail.adduserid, myId) ? 'private' : ''
 }
 
-/** The state of an exhibition, '' when it can be shown. */
+/** State of an exhibition; '' if it can be shown. */
 export function stateFromExhibition(
   { statusid, addcode, author }: { statusid?: Value; addcode?: Value; author?: Author | null },
   { isPreview, myId }: ViewOptions = {},
@@ -143,7 +143,7 @@ export function stateFromExhibition(
   return isViewer(addcode || author?.userid, myId) ? '' : 'private'
 }
 
-/** The state of an activity, '' when it can be shown. */
+/** State of an activity; '' if it can be shown. */
 export function stateFromActivity(
   detail: { state?: Value; statusId?: Value; author?: Author | null; addcode?: Value },
   { isPreview, myId }: ViewOptions = {},
@@ -164,7 +164,7 @@ export type VisibilityCheck =
 
 const RESTRICTED: number[] = [SEEN_BY.friends, SEEN_BY.author, SEEN_BY.some, SEEN_BY.allBut]
 
-/** Whether the author of a post lets this viewer see it. */
+/** Checks whether the viewer belongs to the audience that the author has chosen for a post. */
 export function checkVisibility(
   detail: {
     datapower?: Value
@@ -213,10 +213,10 @@ function isViewer(author: Value | undefined, myId: Value | undefined): boolean {
   return viewer !== '' && String(author ?? '').trim() === viewer
 }
 
-/** The client's own texts for a server that is down. They say nothing about the content. */
+/** The HTTP client's texts for a server that is down. They say nothing about the content. */
 const SERVER_FAILED = /^(服务器错误|后端返回了错误页面|接口不存在)/
 
-/** What the server's words mean; the first that fit decide. */
+/** States by the text of the error. The first match counts. */
 const STATE_BY_MESSAGE: [RegExp, DetailStateType][] = [
   [SERVER_FAILED, 'error'],
   [/未登录|请登录|登录已?(失效|过期)|token.*(无效|失效|过期)/i, 'login'],
@@ -226,14 +226,14 @@ const STATE_BY_MESSAGE: [RegExp, DetailStateType][] = [
   [/删除|不存在|找不到|已失效|已被移除/, 'deleted'],
 ]
 
-/** Why there is nobody to show; '' where the load has failed in another way, and may succeed another time. */
+/** Reason why a user can't be found; '' for other errors, where a retry may help. */
 export function absenceFromError(error: unknown): 'left' | 'nobody' | '' {
   const { message = '' } = (error ?? {}) as { message?: string }
   if (message.includes('用户已注销')) return 'left'
   return message.includes('用户不存在') ? 'nobody' : ''
 }
 
-/** The state for content that could not be loaded. A guest is asked to log in unless the network failed. */
+/** State for content that failed to load. In doubt, guests are asked to log in, unless the network failed. */
 export function stateFromError(
   error: unknown,
   { isLoggedIn = true }: { isLoggedIn?: boolean } = {},

@@ -1,4 +1,4 @@
-/** The emoji of the forms in which one writes a post. */
+/** Emoji for posts. */
 export const postEmojis = [
   '😀 😃 😄 😁 😅 😂 🤣 😊 😇 🙂 😉 😌 😍 🥰 😘 😗 😋 😛 😜 🤪',
   '😎 🤩 🥳 😏 😒 😞 😔 😟 😢 😭 😤 😡 🤬 😈 👿 💀 ☠️ 💩 🤡 👹',

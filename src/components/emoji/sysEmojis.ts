@@ -1,4 +1,4 @@
-/** The emoji of the app's own keyboard. */
+/** Default emoji of `EmojiPanel`. */
 export const sysEmojis = [
   ...'😀😃😄😁😅😂🤣😊😇🙂🙃😉😌😍🥰😘😗😙🥲😋😛😜🤪😝🤑🤗🤭🫢🫣🤫🤔🤐🤨😐😑😶🫡😏😒🙄😬🤥😌😔😪🤤😴😷🤒🤕🤢🤮🥵🥶🥴😵🤯🤠🥳🥸😎🤓🧐',
 ]

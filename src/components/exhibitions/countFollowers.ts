@@ -4,7 +4,7 @@ import type { LordInteraction } from '@/utils/marks/listInteractionState'
 import { onUnmount } from '@/utils/page/onUnmount'
 import type { ExhibitionCard } from './exhibitionCard'
 
-/** Updates the number of followers on the cards of a list when the user taps "加入计划" on an exhibition's page. */
+/** Updates the follower counts of a list when the user taps "加入计划" on an exhibition's page. */
 export function countFollowers(
   list: Pick<ComponentPublicInstance, '$'>,
   cards: () => ExhibitionCard[],

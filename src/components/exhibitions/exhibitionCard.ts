@@ -4,27 +4,26 @@ import { countOf } from '@/utils/text/counts'
 
 const DEFAULT_COVER = '/static/img/bg01.png'
 
-/** An exhibition in a list. Each list shows a part of it. */
+/** An exhibition as lists show it. Each list uses some of the fields. */
 export interface ExhibitionCard {
   id: Id
   name: string
   title2: string
   coverImage: string
-  /** When, as people say it. */
+  /** Readable text for the period. */
   showTime: string
-  /** As dates. */
   startDate: string
   endDate: string
   cityName: string
   location: string
-  /** "3.2km"; empty when unknown. */
+  /** "3.2km", or "" if unknown. */
   distance: string
   intro: string
   followCount: number
   participantAvatars: string[]
 }
 
-/** Some replies name the same thing otherwise. */
+/** An exhibition from the server. Some endpoints use other names for the same fields. */
 export interface ExhibitionRecord extends Partial<Omit<Exhibition, 'coverImage'>> {
   coverImage?: string | string[]
   englishName?: string
@@ -35,7 +34,7 @@ export interface ExhibitionRecord extends Partial<Omit<Exhibition, 'coverImage'>
   summary?: string
 }
 
-/** `defaults` stand where the record is silent. */
+/** `defaults` replace missing fields. */
 export function exhibitionCard(
   item: ExhibitionRecord,
   defaults: Partial<ExhibitionCard> = {},
@@ -57,7 +56,7 @@ export function exhibitionCard(
   }
 }
 
-/** Where an exhibition is and how far that is: "上海 · 3.2km". */
+/** Place and distance: "上海 · 3.2km". */
 export function placeText({ cityName, location, distance }: ExhibitionCard): string {
   return [cityName || location, distance].filter(Boolean).join(' · ') || '未知地点'
 }

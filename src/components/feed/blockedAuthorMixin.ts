@@ -4,13 +4,13 @@ import type { pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
 import { onUnmount } from '@/utils/page/onUnmount'
 
-/** Cards name their author in one of two ways. */
+/** Lists use one of two fields for the author's id. */
 interface AuthoredRow {
   addcode?: Id
   userId?: Id
 }
 
-/** Takes the posts of somebody whom the user blocks off a list that has loaded them. Goes with `pagedListMixin`. */
+/** Removes the posts of a user from the list when they are blocked. Needs `pagedListMixin`. */
 export const blockedAuthorMixin = defineComponent({
   created() {
     onUnmount(

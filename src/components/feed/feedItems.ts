@@ -2,19 +2,19 @@ import { ContentType, type Post } from '@/api/records'
 import { imgCache } from '@/utils/media/imgCache'
 import { DEFAULT_AVATAR, firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 
-/** A post in a feed of two columns. */
+/** A post as feeds show it. */
 export interface FeedCard {
   id: number | string
   title: string
-  /** The cover; empty when there is none. */
+  /** The cover; "" without one. */
   img: string
-  /** The cover's width divided by its height, where the server knows it. */
+  /** Aspect ratio (width / height) of the cover, if the server knows it. */
   ratio?: number
   avatar: string
   nickname: string
   /** The author's id. */
   addcode?: number
-  /** Where a tap on the author doesn't open the post, but tells of the author. */
+  /** Set if a tap on the author doesn't open the post, but emits "author". */
   userId?: number | string
   likeCount: number
   isLiked: boolean
@@ -26,7 +26,7 @@ export interface FeedCard {
   collectCount?: number
 }
 
-/** A question as a tile, which a picture fills: its own, else the author's. */
+/** A question whose tile has a background picture: the cover, or the author's avatar. */
 export interface QuestionCard extends FeedCard {
   cardCover: string
 }
@@ -34,7 +34,7 @@ export interface QuestionCard extends FeedCard {
 const AVATAR_WIDTH = 22
 const TILE_WIDTH = 235
 
-/** The server leaves out what a post has not. */
+/** A post from the server, which leaves out empty fields. */
 export type FeedItem = Partial<Post> & { username?: string; addname?: string }
 
 export function feedCard(item: FeedItem): FeedCard {

@@ -4,8 +4,7 @@ import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
 import { onUnmount } from '@/utils/page/onUnmount'
 
 /**
- * Takes posts that are gone, or that the user is not interested in, out of the page's lists; these also whenever one is
- * loaded.
+ * Removes disliked and deleted posts from the page's lists, and disliked ones again whenever a list changes.
  */
 export const nolikeListMixin = defineComponent({
   created() {
@@ -18,7 +17,7 @@ export const nolikeListMixin = defineComponent({
   },
 
   methods: {
-    /** The page's fields that hold posts. */
+    /** Names of the fields that hold posts. */
     getNolikeListKeys(): string[] {
       return ['postList', 'contentList']
     },
@@ -26,7 +25,7 @@ export const nolikeListMixin = defineComponent({
     removeNolikeFromLists(lordId: string | number): void {
       const id = String(lordId)
       const removed = this._nolikeFields().filter((field) => this._removeFromList(field, new Set([id])))
-      // What a list would load next has moved up on the server.
+      // Later posts have moved up on the server: `pagedListMixin` loads the gap.
       if (removed.length) (this as { removeListRows?(id: string): void }).removeListRows?.(id)
     },
 
@@ -38,7 +37,7 @@ export const nolikeListMixin = defineComponent({
       return this.getNolikeListKeys().filter((field) => field in this.$data)
     },
 
-    /** Whether the list had any of them. */
+    /** Returns whether the list contained any of them. */
     _removeFromList(field: string, ids: Set<string>): boolean {
       const page = this as unknown as Record<string, unknown>
       const list = page[field]

@@ -12,7 +12,7 @@ const PAGES: Record<number, PagePath> = {
   [ContentType.exhibition]: '/pages/info/zhan',
 }
 
-/** Opens a post in the page of its kind, which begins with what the tapped card shows. */
+/** Opens a post on the page for its type, which shows the card's data until the post has loaded. */
 export function openPost(
   card: PostPlaceholder & { typeid: number },
   page: PagePath = PAGES[card.typeid] ?? PICTURE_POST_PAGE,
@@ -23,18 +23,18 @@ export function openPost(
   void openPage(`${page}?id=${card.id}`)
 }
 
-/** A list of cards that grows page by page, with the videos among them. */
+/** A list with infinite scroll that contains videos. */
 interface CardList {
   cards: FeedCard[]
-  /** What it will ask for next. */
+  /** Next page to load. */
   page: number
   hasMore: boolean
   order?: PlaylistOrder
 }
 
 /**
- * Opens the player. It goes on with the other videos of the `list`, which is the tab of videos for `feed` "video";
- * without a list, recommended videos follow.
+ * Opens the player. It continues with the other videos of `list` (`feed` is "video" for the list of the video
+ * tab), or with recommended videos.
  */
 export function openVideo(card: FeedCard, list?: CardList, feed?: 'video'): void {
   if (isOpeningPage()) return

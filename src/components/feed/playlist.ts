@@ -1,6 +1,6 @@
 import type { FeedQuery } from '@/api/home'
 
-/** The videos of a list, as far as it has come, and what it asks for next. */
+/** The loaded videos of a list, and its next page. */
 export interface Playlist {
   ids: string[]
   order: PlaylistOrder
@@ -8,17 +8,17 @@ export interface Playlist {
   hasMore: boolean
 }
 
-/** Names the order of a feed that has many. */
+/** Identifies the order of a shuffled feed. */
 export type PlaylistOrder = Pick<FeedQuery, 'scene' | 'seed'>
 
 let opened: Playlist | null = null
 
-/** To be called in the tap: the player goes on in the order of this list. */
+/** Call this at the tap that opens a video: the player continues with this list. */
 export function setPlaylist(list: Playlist | null): void {
   opened = list
 }
 
-/** The list from which the video was opened, or null when it was opened in another way. Handed out once. */
+/** The list from which the video was opened, or null. Can be taken once. */
 export function takePlaylist(id: string): Playlist | null {
   const list = opened
   opened = null

@@ -1,10 +1,10 @@
-/** What a card already knows of the post that it opens. */
+/** Data of a post from the card that opens it. */
 export interface PostPlaceholder {
   id: string | number
   title: string
-  /** The cover as the card shows it; empty when there is none. */
+  /** The cover in the size of the card; "" without one. */
   img: string
-  /** The cover's width divided by its height; missing as long as nobody has seen it. */
+  /** Aspect ratio (width / height) of the cover, if known. */
   ratio?: number
   avatar: string
   nickname: string
@@ -14,14 +14,14 @@ export interface PostPlaceholder {
 
 let tapped: PostPlaceholder | null = null
 
-/** To be called in the tap: the post's page shows this at once, while the rest loads. */
+/** Call this at the tap: the post's page shows the placeholder until the post has loaded. */
 export function setPostPlaceholder(post: PostPlaceholder): void {
   tapped = post
 }
 
 /**
- * What the tapped card knew, or null when the page was opened in another way. Handed out once: by the next
- * visit the marks, and the user, may be others.
+ * The placeholder of this post, or null. Can be taken once, because the user and the likes may have changed
+ * by the next visit.
  */
 export function takePostPlaceholder(id: string | number): PostPlaceholder | null {
   if (String(tapped?.id) !== String(id)) return null

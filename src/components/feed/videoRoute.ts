@@ -8,7 +8,7 @@ type Detail = PostDetail | null
 
 const MAX_PREFETCHED = 8
 
-/** Loaded ahead, by post id, oldest first. */
+/** Prefetched posts by id, oldest first. */
 const details = new Map<string, PostDetail>()
 const loading = new Map<string, Promise<Detail>>()
 
@@ -17,7 +17,7 @@ events.on('bz:logout', () => {
   loading.clear()
 })
 
-/** The address of the video page made for this phone. Absent and empty fields of a query are left out. */
+/** URL of the video page for this platform, without empty query fields. */
 export function videoDetailUrl(query: string | Record<string, unknown> = ''): PageUrl {
   const page = device.info().platform === 'ios' ? '/pages/info/video_ios' : '/pages/info/video_android'
   if (typeof query !== 'string') return pageUrl(page, query)
@@ -26,14 +26,14 @@ export function videoDetailUrl(query: string | Record<string, unknown> = ''): Pa
   return text ? `${page}?${text}` : page
 }
 
-/** Loads a video's post in the tap that opens it. Never rejects; null when there is nothing to load. */
+/** Prefetches the post of a video at the tap that opens it. Never rejects. Null if nothing is to load. */
 export function prefetchPostDetail(postId: Id): Promise<Detail> | null {
   const id = String(postId ?? '')
   if (!id || details.has(id)) return null
   if (loading.has(id)) return loading.get(id)!
 
   const detail: Promise<Detail> = load(id).then((loaded) => {
-    const isWanted = loading.get(id) === detail // neither handed out nor another user's
+    const isWanted = loading.get(id) === detail // neither read nor cleared by a logout since
     if (!isWanted) return loaded
 
     loading.delete(id)
@@ -49,7 +49,7 @@ async function load(id: string): Promise<Detail> {
     const { data } = await homeApi.getDetail(id, false, { silent: true })
     return data || null
   } catch {
-    return null // the video page loads it again, and tells what is wrong
+    return null // the video page tries again and shows the error
   }
 }
 
@@ -59,7 +59,7 @@ function store(id: string, detail: PostDetail): void {
   if (details.size > MAX_PREFETCHED) details.delete(oldest!)
 }
 
-/** Hands out what was loaded ahead, or what still loads: once, so that the next visit sees the post as it is then. */
+/** Takes the prefetched post, or its running request. The next visit loads the post again. */
 export function readPrefetchedPostDetail(postId: Id): PostDetail | Promise<Detail> | null {
   const id = String(postId ?? '')
   const detail = details.get(id) ?? loading.get(id) ?? null

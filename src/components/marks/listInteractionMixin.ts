@@ -11,7 +11,7 @@ import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { hasToggledSince, stateAfterToggle, type ShownMark, toggleCollect, toggleLike } from './toggleMark'
 
-/** A card of a list. Which fields hold its marks and counts is the page's choice. */
+/** A card of a list. `interactionKeys` names the fields for its marks and counts. */
 export type ListItem = Record<string, any>
 
 export interface InteractionKeys {
@@ -36,14 +36,14 @@ type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 
 const KINDS: InteractionKind[] = ['like', 'collect']
 const MAX_LISTS = 3
-/** Of a long list its end is new. The ids of all its posts would no longer fit into an address. */
+/** Maximum number of ids in a request: they are part of its URL. Only the end of a longer list is new. */
 const MAX_REQUESTED_IDS = 200
-/** A state that the server sent before it heard of the tap must not undo it. */
+/** For this time after a toggle, states from the server may be outdated and are ignored. */
 const RECENT_TOGGLE_MS = 5000
 
 let hasStateEndpoint = true
 
-/** Likes and collects on the cards of a list, the same on every page of the stack. */
+/** Likes and collects on the cards of a list, kept in sync across all open pages. */
 export const listInteractionMixin = defineComponent({
   data() {
     return {
@@ -74,17 +74,17 @@ export const listInteractionMixin = defineComponent({
       item[kind === 'like' ? likeCount : collectCount] = Math.max(0, value)
     },
 
-    /** Marks the cards as this device remembers them, then as the server does. Never rejects. */
+    /** Marks the cards by the states stored on the phone, then by those from the server. Never rejects. */
     async syncListInteractionState(list: ListItem[]): Promise<void> {
       const others = this._interactionLists.filter((known) => toRaw(known) !== toRaw(list))
       if (!list.some(Boolean)) return
 
       this._interactionLists = [...others, list].slice(-MAX_LISTS)
-      const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // now reactive
+      const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // reactive
       for (const kind of KINDS) {
         const ids = listInteractionState.getLordIdSet(kind)
         if (ids.size)
-          // most often there is nothing to look for in a long list
+          // without stored marks, a long list isn't searched
           for (const item of items) if (ids.has(this.listItemId(item))) this._setMark(item, kind, true)
       }
 
@@ -144,7 +144,7 @@ export const listInteractionMixin = defineComponent({
       return type == null || type === '' ? undefined : Number(type)
     },
 
-    /** A toggle on any page, this one included. */
+    /** Handles a toggle on any page, including this one. */
     _onLordInteraction({ lordId, kind, active, count }: LordInteraction): void {
       for (const item of this._interactionLists.flat())
         if (this.listItemId(item) === lordId)

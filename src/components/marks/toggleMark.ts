@@ -5,7 +5,7 @@ import { type InteractionKind, listInteractionState } from '@/utils/marks/listIn
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
 
-/** A like or collect as the screen shows it at the tap. */
+/** State of a like or collect on the screen. */
 export interface ShownMark {
   active: boolean
   count: number
@@ -13,24 +13,24 @@ export interface ShownMark {
 
 type MarkKind = InteractionKind | 'follow'
 
-/** "已点赞", "未点赞": a refusal that tells how the mark really stands. */
+/** Refusals such as "已点赞" and "未点赞" tell the actual state of the mark. */
 const ACTUAL_STATE = /(已|未)(点赞|收藏|关注)/
 
-/** Shared by all pages: a mark is sent once at a time, wherever its buttons stand. */
+/** Submit lock of each mark, shared by all pages. */
 const inFlight = new Set<string>()
 const changedAt = new Map<string, number>()
 
-/** How a mark stands after a tap. Without `isAccepted` nothing was sent, or the server has refused. */
+/** State of a mark after a tap. Without `isAccepted` nothing was sent, or the server has refused it. */
 export interface ToggledMark extends ShownMark {
   isAccepted: boolean
 }
 
-/** Likes a content, or takes that back. Every card and page that shows it hears "lord:interaction". */
+/** Toggles a like. The event "lord:interaction" updates all cards and pages that show the post. */
 export function toggleLike(lordId: Id, shown: ShownMark): Promise<ToggledMark> {
   return toggleOnContent('like', lordId, shown, (state) => homeApi.like(lordId, state))
 }
 
-/** As `toggleLike`. `typeid` is the kind of content. */
+/** Toggles a collect, as `toggleLike` does. `typeid` is the type of the content. */
 export function toggleCollect(
   lordId: Id,
   shown: ShownMark,
@@ -40,7 +40,7 @@ export function toggleCollect(
   return toggleOnContent('collect', lordId, shown, (state) => homeApi.collect(lordId, typeid, state, options))
 }
 
-/** Follows a user, or stops; returns whether the viewer follows them now. `toast` tells of a new follow. */
+/** Follows or unfollows a user. Returns whether they are followed now. `toast` confirms a new follow. */
 export async function toggleFollow(userId: Id, follows: boolean, toast = '关注成功'): Promise<boolean> {
   const { active, isAccepted } = await toggle('follow', userId, follows, () =>
     follows ? homeApi.unfollow(userId) : homeApi.follow(userId),
@@ -49,13 +49,13 @@ export async function toggleFollow(userId: Id, follows: boolean, toast = '关注
   return active
 }
 
-/** Whether the user has changed the mark since `time`, or is changing it: what the server said then is old. */
+/** Whether the mark has been toggled since `time`, or is being sent: a state from then is outdated. */
 export function hasToggledSince(kind: MarkKind, id: Id, time: number): boolean {
   const key = `${kind}:${id}`
   return inFlight.has(key) || (changedAt.get(key) ?? 0) >= time
 }
 
-/** A mark after a change on any page. Not every change comes with the new number. */
+/** State of a mark after a change on any page. Not every change contains the new count. */
 export function stateAfterToggle({ active, count }: Partial<ShownMark>, shown: ShownMark): ShownMark {
   const step = active === shown.active ? 0 : active ? 1 : -1
   return { active: Boolean(active), count: count ?? Math.max(0, shown.count + step) }
@@ -73,7 +73,7 @@ async function toggleOnContent(
     return { ...shown, isAccepted }
   }
 
-  const { count } = isAccepted ? stateAfterToggle({ active }, shown) : shown // a refusal corrects the mark alone
+  const { count } = isAccepted ? stateAfterToggle({ active }, shown) : shown // a refusal keeps the count
   listInteractionState.broadcastInteraction({ lordId, kind, active, count })
   return { active, count, isAccepted }
 }

@@ -10,7 +10,7 @@ const AREA_PX = 600
 const BAR_PX = 90
 const THRESHOLD_PX = 200
 
-/** Where each section begins in the content, by id. */
+/** Position of each section in the content, by id. */
 let tops: Record<string, number>
 let barHeight: number
 let contentHeight: number
@@ -29,7 +29,7 @@ const Page = defineComponent({
   render: () => null,
 })
 let moves: number[]
-/** What the page does when its content grows. */
+/** The listener for a change of the content's size. */
 let onGrown: () => void
 
 beforeEach(() => {
@@ -61,7 +61,7 @@ function open() {
   return { vm, scroll }
 }
 
-/** After the first look. */
+/** Opens the page and waits for the first measurement. */
 async function openAndWait() {
   const page = open()
   page.scroll(0)

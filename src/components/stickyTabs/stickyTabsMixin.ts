@@ -1,13 +1,13 @@
 import { defineComponent } from 'vue'
 import * as view from '@/platform/view'
 
-/** What a page brings along to take `stickyTabsMixin`. The bar that covers the top has the class "sticky-nav". */
+/** Members of a page with `stickyTabsMixin`. The bar that covers the top has the class "sticky-nav". */
 export interface StickyTabsHost {
-  /** The ids of the sections, in the order of the tabs. */
+  /** Ids of the sections, in the order of the tabs. */
   stickyAnchors: string[]
-  /** From this position on, the bar covers the top of the content. */
+  /** Scroll position in px from which the bar covers the top of the content. */
   stickyThreshold?: number
-  /** The element that scrolls. */
+  /** Selector of the scroll area. */
   stickyScrollSelector?: string
 }
 
@@ -31,22 +31,22 @@ interface StickyScrollEvent {
 
 const FIRST_MEASURE_DELAY_MS = 1200
 const MEASURE_INTERVAL_MS = 800
-/** So long after a jump the tab that was tapped stays marked, wherever the content stops. */
+/** After a tap its tab stays active for this time, even if the content can't scroll that far. */
 const TAB_LOCK_MS = 700
-/** A section counts as reached, and the content as ended, a little before. */
+/** Tolerances for reaching a section, and the end of the content. */
 const REACHED_TOLERANCE_PX = 4
 const END_TOLERANCE_PX = 2
 
 /**
- * Tabs above a long page: the one of the section in view is marked, and a tap scrolls to its section. The
- * page binds `scrollTo` and `stickyHandleScroll` to its scroll area and draws the bar from `activeTab`.
+ * Scroll spy: activates the tab of the section in view, and scrolls to a section when its tab is tapped. The
+ * page binds `scrollTo` and `stickyHandleScroll` to its scroll area, and `activeTab` to the tabs.
  */
 export const stickyTabsMixin = defineComponent({
   data() {
     return {
       activeTab: 0,
       scrollTop: 0,
-      /** Where the scroll area is sent to. */
+      /** Scroll position that the scroll area moves to. */
       scrollTo: 0,
       _stickyMeasured: null as Measurement | null,
       _stickyContentHeight: 0,
@@ -82,7 +82,7 @@ export const stickyTabsMixin = defineComponent({
         this._measureIn(this._stickyMeasuredAt + MEASURE_INTERVAL_MS - Date.now())
     },
 
-    /** Pictures that load late move the sections, and the bar may not have been there at the first look. */
+    /** Late images move the sections, and the bar may not have existed at the first measurement. */
     _areSectionsOutdated(): boolean {
       const measured = this._stickyMeasured
       if (measured?.contentHeight !== this._stickyContentHeight) return true
@@ -94,7 +94,6 @@ export const stickyTabsMixin = defineComponent({
       this._stickyMeasureTimer = setTimeout(() => void this.stickyRefreshAnchors(), Math.max(0, ms))
     },
 
-    /** Marks the tab of the section in view. */
     stickySyncTab(): void {
       if (this._stickyIsLocked || !this._stickyMeasured) return
 
@@ -108,7 +107,7 @@ export const stickyTabsMixin = defineComponent({
       this._stickyStopWatching()
       this.activeTab = index
       await this._stickyGoTo(index)
-      // Pictures above the section may still come.
+      // Images above the section may still load and move it.
       this._stickyStopWatching()
       this._stickyStopWatching = view.watchUntouched(
         this,
@@ -130,7 +129,6 @@ export const stickyTabsMixin = defineComponent({
       this._releaseStickyLock()
     },
 
-    /** Looks again where the sections are. */
     async stickyRefreshAnchors(): Promise<void> {
       if (this._stickyIsMeasuring) return
 
@@ -141,7 +139,7 @@ export const stickyTabsMixin = defineComponent({
       this.stickySyncTab()
     },
 
-    /** For new content, which begins at its top. */
+    /** Resets the position for new content. */
     stickyBeginAgain(): void {
       this.scrollTop = this.scrollTo = this.activeTab = 0
     },
@@ -171,12 +169,14 @@ export const stickyTabsMixin = defineComponent({
       }
     },
 
-    /** One section alone needs no tabs. */
+    /** Ignores a page with a single section, which needs no tabs. */
     _storeMeasurement(measured: Measurement | null): void {
       if (measured && measured.sections.length > 1) this._stickyMeasured = measured
     },
 
-    /** A scroll area moves when its bound value changes, and the user may have scrolled on since the last time. */
+    /**
+     * The scroll area only moves when `scrollTo` changes. For the same target as last time, it changes twice.
+     */
     async _stickyJump(target: number): Promise<void> {
       if (this.scrollTo === target) {
         this.scrollTo = target ? target - 1 : 1
