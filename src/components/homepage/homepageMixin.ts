@@ -5,29 +5,29 @@ import { type HomepageOwner, homepageOwner, type HomepageRecord } from './owner'
 import type { TabContent } from './probes'
 import { HOMEPAGE_TABS, type HomepageTab, isHomepageTab } from './tabs'
 
-/** The tabs that are hidden while they have nothing to show. */
+/** Tabs that are hidden if they are empty. */
 type OptionalTab = Extract<(typeof HOMEPAGE_TABS)[number], { mayBeEmpty: true }>['key']
 type Probes = Record<OptionalTab, () => Promise<TabContent>>
 
-/** What a page brings along to take `homepageMixin`. */
+/** Methods of the page that the mixin calls. */
 export interface HomepageHost {
-  /** Ask whether the optional tabs have anything to show. */
+  /** Requests that tell whether the optional tabs have content. */
   tabProbes(): Probes
 }
 
-/** A homepage as its frame sees it. */
+/** Members of the page that its components use. */
 export interface Homepage extends Omit<InstanceType<typeof homepageMixin>, `$${string}`> {}
 
-/** From here on the bar shows in place of the header's buttons. */
+/** Scroll position from which the sticky bar replaces the header's buttons. */
 const STICKY_THRESHOLD_PX = 50
 const MIN_PROBE_INTERVAL_MS = 1000
-/** So long the tabs wait for what the probes say, so that none goes away under a finger. */
+/** Maximum time that the tabs stay hidden until the probes reply. So none disappears under the finger. */
 const MAX_SETTLING_MS = 600
 
-/** Which optional tabs had something to show, by user: the strip then stands at once. */
+/** Visible optional tabs by user, so that the tabs appear at once on the next visit. */
 const knownTabs = new Map<string, Record<OptionalTab, boolean>>()
 
-/** The homepage of a user: who it is, and which tabs there are. `HomepageLayout` shows what it keeps. */
+/** State of a homepage, for `HomepageLayout`: the user and the visible tabs. */
 export const homepageMixin = defineComponent({
   mixins: [
     stickyHeaderMixin({
@@ -44,11 +44,11 @@ export const homepageMixin = defineComponent({
       recordFailed: false,
       activeTab: 'lord' as HomepageTab,
       shownTabs: { zhan: true, pro: true, active: true } as Record<OptionalTab, boolean>,
-      /** The probes have told which tabs there are, or took too long. */
+      /** The probes have replied, or took too long. */
       areTabsSettled: false,
-      /** What the probes have brought along for a tab. */
+      /** First pages of lists that the probes have loaded. */
       firstPages: {} as Partial<Record<HomepageTab, Page<any>>>,
-      /** What the tabs loaded before this time, in ms, is old. */
+      /** Tabs that loaded before this time (epoch ms) are stale. */
       freshSince: 0,
       _lastProbeAt: 0,
       _settlingTimer: undefined as ReturnType<typeof setTimeout> | undefined,
@@ -78,7 +78,7 @@ export const homepageMixin = defineComponent({
   },
 
   methods: {
-    /** For the page's `onLoad`, once it knows whose homepage it is. */
+    /** Call this in `onLoad`, once the user is known. */
     beginHomepage(userId: string, tab?: string): void {
       this.userId = userId
       this.activeTab = isHomepageTab(tab) ? tab : 'lord'
@@ -100,7 +100,7 @@ export const homepageMixin = defineComponent({
       return !(key in this.shownTabs) || this.shownTabs[key as OptionalTab]
     },
 
-    /** All optional tabs at first, later those that were empty: a tab that has shown stays. */
+    /** Checks all optional tabs at first, later only the hidden ones: a visible tab stays. */
     async probeTabs(isFirst: boolean): Promise<void> {
       if (!this.userId || Date.now() - this._lastProbeAt < MIN_PROBE_INTERVAL_MS) return
 
@@ -122,5 +122,5 @@ export const homepageMixin = defineComponent({
   },
 })
 
-/** For components that belong to a homepage. */
+/** Prop definition for components of a homepage. */
 export const homepageProp = { type: Object as PropType<Homepage>, required: true } as const

@@ -4,19 +4,19 @@ import type { ShareInfo } from '@/utils/sharer'
 import { userShareLink } from '@/utils/sharer/links'
 import { MESSAGE } from '#shared/messages'
 
-/** Whose homepage it is, as the server sends oneself or others. */
+/** Owner of a homepage as the server sends them. */
 export type HomepageRecord = LoggedInUser
 
-/** The same as the header shows it. */
+/** Owner of a homepage as the header shows them. */
 export interface HomepageOwner {
   userId: string
-  /** Empty when the user has none. */
+  /** "" if unset. */
   name: string
   avatar: string
   cover: string
   followCount: number
   fanCount: number
-  /** Empty when it is hidden. */
+  /** "" if hidden. */
   place: string
   signature: string
 }
@@ -35,7 +35,7 @@ export function homepageOwner(record: HomepageRecord): HomepageOwner {
   }
 }
 
-/** "广东 · 深圳"; a city that is its own province stands alone. */
+/** Province and city, such as "广东 · 深圳". A city that is its own province is shown once. */
 export function cityLine(province?: string | null, city?: string | null): string {
   const [wide, narrow] = [(province ?? '').trim(), (city ?? '').trim()]
   if (!wide && !narrow) return '暂无设置城市'
@@ -43,7 +43,7 @@ export function cityLine(province?: string | null, city?: string | null): string
   return isSame ? wide : [wide, narrow].filter(Boolean).join(' · ')
 }
 
-/** The homepage as one passes it on: to fans as a person's card. */
+/** Share info of a homepage. In a chat it becomes a contact card. */
 export function homepageShareInfo({ userId, name, avatar, signature }: HomepageOwner): ShareInfo {
   const cardName = name || '用户'
   return {

@@ -3,7 +3,7 @@ import type { Id } from '@/api/records'
 import { logger } from '@/utils/logger'
 import { type ApiResponse, withInlineErrors } from '@/utils/request'
 
-/** Whether a tab has anything to show; null when that can't be told. */
+/** Whether a tab has content; null if unknown. */
 export type TabContent = boolean | null
 
 interface CountedPage {
@@ -11,7 +11,7 @@ interface CountedPage {
   total?: unknown
 }
 
-/** Asks for one page of a tab's list. When that fails, the tab itself tells it. */
+/** Requests a page of a tab's list. Errors are quiet, because the tab itself will show them. */
 export async function probeTabHasContent(
   fetcher: () => Promise<ApiResponse<CountedPage | null>>,
 ): Promise<TabContent> {
@@ -28,7 +28,7 @@ export function hasRows(page: CountedPage | null | undefined): boolean {
   return Number(page?.total) > 0 || (Array.isArray(page?.list) && page.list.length > 0)
 }
 
-/** What a user has organised or taken part in. */
+/** Looks for activities that the user has organised or attended. */
 export async function probeActivityTabHasContent(userId: Id): Promise<TabContent> {
   if (!userId) return null
   try {

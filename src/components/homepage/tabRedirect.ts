@@ -4,7 +4,7 @@ import { isHomepageTab } from './tabs'
 
 type HomepagePath = '/pages/mine/mine' | '/pages/user/user'
 
-/** A homepage at one of its tabs. Of an older address only what the page still reads goes along, `kept`. */
+/** URL of a homepage with a tab. Keeps only the parameters of a legacy query that the page still uses. */
 export function homepageTabUrl(
   page: HomepagePath,
   tab: string,
@@ -15,7 +15,7 @@ export function homepageTabUrl(
   return navigation.pageUrl(page, { tab: isHomepageTab(tab) ? tab : 'lord', ...rest })
 }
 
-/** A page that was a tab's own once: the homepage opens in its place. */
+/** Legacy page of a single tab, which redirects to the homepage. */
 export const tabRedirect = (page: HomepagePath, tab: string, kept: string[]) =>
   defineComponent({
     name: 'TabRedirect',

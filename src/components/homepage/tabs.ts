@@ -1,4 +1,4 @@
-/** The tabs of a homepage, in the order of the strip. Those that may have nothing to show are hidden then. */
+/** Tabs of a homepage in their order. Those with `mayBeEmpty` are hidden if they are empty. */
 export const HOMEPAGE_TABS = [
   { key: 'zhan', text: '展会', mayBeEmpty: true },
   { key: 'pro', text: '商品', mayBeEmpty: true },

@@ -16,12 +16,12 @@ interface CacheRecord {
   data: LegalDoc
 }
 
-/** What a page brings along to take `legalDocMixin`. */
+/** Methods of the page that the mixin calls. */
 export interface LegalDocHost {
   legalDocCode?(): string
 }
 
-/** Shows a legal document: the server's newest, the one kept on this device, or the one built in. */
+/** A legal document from the server, with the cached and the built-in version as fallbacks. */
 export const legalDocMixin = defineComponent({
   data() {
     return {
@@ -55,7 +55,7 @@ export const legalDocMixin = defineComponent({
       return (this as LegalDocHost).legalDocCode?.() ?? ''
     },
 
-    /** Never rejects and never disturbs the reader: without a newer text, the page keeps what it shows. */
+    /** Never rejects, and errors are quiet: the page keeps the text that it shows. */
     async loadLegalDoc({ force = false } = {}): Promise<LegalDoc | null> {
       const code = this._legalDocCode()
       if (!code) {
@@ -95,7 +95,7 @@ export const legalDocMixin = defineComponent({
         const isOld = !!record?.ts && Date.now() - record.ts > CACHE_TTL_MS
         return !isOld && Array.isArray(record?.data?.blocks) ? record.data : null
       } catch {
-        return null // damaged; the next document overwrites it
+        return null // corrupt; the next document overwrites it
       }
     },
 

@@ -13,13 +13,13 @@ import { isInFront } from '@/utils/page/isInFront'
 import { onUnmount } from '@/utils/page/onUnmount'
 import type { LocationDeniedType } from './LocationDenied.vue'
 
-/** What a page brings along to take `nearbyPlaceMixin`. */
+/** Methods of the page that the mixin calls. */
 export interface NearbyPlaceHost {
-  /** Marks the log lines. */
+  /** Tag for log lines. */
   placeTag(): string
-  /** Loads what is near, from the first page on. */
+  /** Loads the nearby list from its first page. */
   onPlaceFound(): unknown
-  /** From `offlineListMixin`: true when the page shows what it has instead. */
+  /** From `offlineListMixin`: true if the page shows its offline state instead. */
   checkOfflineBlock?(): Promise<boolean>
 }
 
@@ -31,8 +31,8 @@ interface FoundPlace {
 }
 
 /**
- * Finds out where the user is before the page loads what is near. A page shows "定位中..." while `locating`,
- * and `LocationDenied` while `locationDenied`; as soon as the position is allowed, it goes on by itself.
+ * Locates the user before the page loads nearby content; `PlaceStates` shows the progress. If the permission
+ * is granted later, the page continues by itself.
  */
 export const nearbyPlaceMixin = defineComponent({
   data() {
@@ -42,10 +42,10 @@ export const nearbyPlaceMixin = defineComponent({
       locationDeniedType: 'unknown' as LocationDeniedType,
       latitude: undefined as number | undefined,
       longitude: undefined as number | undefined,
-      /** Without "省" and "市"; empty when unknown. */
+      /** Name without the suffix "省" or "市"; "" if unknown. */
       province: '',
       city: '',
-      /** Number of the latest request; what an older one finds is dropped. */
+      /** Guards against race conditions: the result of an older request is dropped. */
       _latestPlaceRequest: 0,
     }
   },
@@ -96,7 +96,7 @@ export const nearbyPlaceMixin = defineComponent({
       }
     },
 
-    /** The place; or why there is none. */
+    /** Returns the place, or the reason why it can't be found. */
     async _findPlace(): Promise<FoundPlace | LocationDeniedType> {
       const { ok, type } = await probeLocationAvailability()
       if (!ok) return type || 'unknown'
@@ -109,7 +109,7 @@ export const nearbyPlaceMixin = defineComponent({
       }
     },
 
-    /** What the map does not name, the network address may. Its city counts only in the province of the position. */
+    /** Reverse geocoding, with the IP address as a fallback. Its city only counts in the same province. */
     async _namePlace(latitude: number, longitude: number): Promise<{ province: string; city: string }> {
       const named = await reverseGeocode(latitude, longitude, this._placeHost().placeTag())
       if (named.city) return named

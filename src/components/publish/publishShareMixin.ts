@@ -6,11 +6,11 @@ import { type ShareInfo } from '@/utils/sharer'
 import { contentShareLink, type ShareKind } from '@/utils/sharer/links'
 import { clientConfig } from '@/utils/clientConfig'
 
-/** How a page shares what was just published there. */
+/** Share data of a new post. */
 export interface PublishSharePayload {
   hrefType?: ShareKind
   cardType?: string
-  /** The page that shows it, without a query. */
+  /** Page of the post, without a query. */
   route?: PagePath
   title?: string
   summary?: string
@@ -19,15 +19,15 @@ export interface PublishSharePayload {
   authorAvatar?: string
 }
 
-/** What a page may bring along to take `publishShareMixin`. */
+/** Optional members of the page that the mixin uses. */
 interface PublishShareHost {
   publishedId?: string | number | null
-  /** Takes away the word about the new post. */
+  /** Hides the message about the new post. */
   _successTimer?: ReturnType<typeof setTimeout>
   getPublishSharePayload?(): PublishSharePayload
 }
 
-/** Offers to share what was just published. */
+/** Share sheet for a new post. */
 export const publishShareMixin = defineComponent({
   data() {
     return { showShareSheet: false }

@@ -9,25 +9,25 @@ import type { PublishSharePayload } from './publishShareMixin'
 import { type ApiResponse, quietly } from '@/utils/request'
 import { getUserInfo } from '@/utils/login/session'
 
-/** What a page says about a post that its author has just published there. */
+/** A new post, as the page shows and shares it. */
 export interface PublishedPost extends PublishSharePayload {
-  /** The post's own page. */
+  /** Page of the post. */
   route: navigation.PagePath
-  /** Asks for the post, whose first picture then stands for it. Without this, the author's does. */
+  /** Loads the post for its cover. If missing, the author's avatar is shown. */
   load?(id: string): Promise<ApiResponse<{ imgs: string }>>
 }
 
 const BAR_DURATION_MS = 5000
 const PICTURE_WIDTH = 40
 
-/** Tells the author that a post is out and leads to it. `publishShareMixin` beside it offers to share it. */
+/** State of the `PublishSuccessBar` after publishing. `publishShareMixin` adds sharing. */
 export const publishedPostMixin = (post: PublishedPost) =>
   defineComponent({
     data() {
       return {
         showSuccessMsg: false,
         publishedId: null as string | null,
-        /** Empty where the author's picture is shown. */
+        /** "" for the author's avatar. */
         currentCoverImage: post.load ? MISSING_PICTURE : '',
         _successTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
@@ -61,7 +61,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
     },
 
     methods: {
-      /** `knownPictures` is what the form already knew of the post's pictures. Without an answer the post is out all the same. */
+      /** `knownPictures` come from the form. Errors are quiet, because the post is published. */
       async showCover(id: string, knownPictures: string): Promise<void> {
         this.currentCoverImage = firstImageUrl(knownPictures, MISSING_PICTURE)
         try {

@@ -11,25 +11,28 @@ import {
   wrapText,
 } from '@/utils/media/canvasTools'
 
-/** Where everything stands on a poster with somebody's code, in its pixels. */
+/** Layout of a poster with a user's QR code, in px. */
 export interface PosterLook {
   width: number
   height: number
   background: string
-  /** From back to front; the last one is the card below the code, in its own proportions: none of its corners is cut. */
+  /**
+   * From back to front. The last one is the card below the code, in its own aspect ratio, so that no corner
+   * is cropped.
+   */
   pictures: { src: string; area: Area }[]
-  /** Colours over all but the card, each from a share of the width on. */
+  /** Horizontal gradient over everything but the card; `from` is a position from 0 to 1. */
   tint?: [from: number, colour: string][]
-  /** A pale sheet that looks out from behind the card. */
+  /** Translucent sheet behind the card. */
   sheet?: Area & { radius: number }
   code: Area
   codeRadius: number
   outline: string
-  /** The name, the id and what to do, from top to bottom; each in the middle of `x`. */
+  /** The name, the id and the prompts, from top to bottom, centred at `x`. */
   lines: (TextStyle & { x: number; y: number })[]
 }
 
-/** Draws a poster around the picture of a code; resolves with its path. A line that is too long ends in "…". */
+/** Draws a poster with a QR code and resolves with its path. Long lines are cut with "…". */
 export async function drawPoster(
   tool: CanvasTool,
   look: PosterLook,

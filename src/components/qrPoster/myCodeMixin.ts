@@ -13,8 +13,8 @@ import type QrCodeCard from './QrCodeCard.vue'
 import { drawPoster, type PosterLook } from './drawings'
 
 /**
- * The signed-in user's homepage as a code, to show and to save within a poster. The prompts stand below the name and
- * the id.
+ * QR code that leads to the homepage of the signed-in user, to show and to save as a poster. `prompts` are
+ * the lines below the name and id.
  */
 export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
   defineComponent({
@@ -24,7 +24,7 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
       return {
         loading: true,
         user: {} as LoggedInUser,
-        /** The path of the drawn code; empty until it is ready. */
+        /** Path of the QR code picture; "" until it is drawn. */
         qrcodeData: '',
       }
     },

@@ -10,9 +10,9 @@ export type ReviewCounts = Record<Exclude<ReviewFilterKey, 'all'>, number>
 export interface ReviewPageResult {
   list: Review[]
   total: number
-  /** Empty when the server sends none. */
+  /** "" if the server sends none. */
   avgScore: number | string
-  /** Null when the server sends none. */
+  /** Null if the server sends none. */
   counts: ReviewCounts | null
   hasMore: boolean
 }
@@ -32,7 +32,7 @@ const REVIEW_FILTER_VALUES: Record<ReviewFilterKey, ReviewFilter> = {
 const PAGE_SIZE = 10
 const MAX_PAGE_SIZE = 20
 
-/** One page of what people say of an exhibition, a group tour or a visa service. */
+/** Loads a page of reviews of an exhibition, group tour or visa service. */
 export async function fetchReviewPage(
   kind: ReviewKind,
   id: Id,

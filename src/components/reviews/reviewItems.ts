@@ -4,18 +4,18 @@ import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { momentText } from '@/utils/text/momentText'
 import type { ReviewCounts, ReviewFilterKey } from './fetchReviewPage'
 
-/** A review under the names that exhibitions, tours and visa services use for its parts. */
+/** A review from the server. Exhibitions, tours and visa services use different field names. */
 export interface ProductReview {
   reviewid?: Id
   addname?: string
   name?: string
   avatar?: string
   imgurl?: string
-  /** Above 5 it counts to 10. */
+  /** Scores above 5 are on a scale of 10. */
   score?: number | string
   content?: string
   text?: string
-  /** Addresses, or paths joined by ";" or ",". */
+  /** URLs, or paths joined by ";" or ",". */
   imgs?: string | string[]
   images?: string | string[]
   addtime?: string
@@ -25,7 +25,7 @@ export interface ProductReview {
   userid?: Id
 }
 
-/** What a review shows. */
+/** A review as components show it. */
 export interface ReviewItem {
   key: Id
   userId?: Id
@@ -34,7 +34,7 @@ export interface ReviewItem {
   stars: number
   text: string
   pictures: string[]
-  /** When and where. */
+  /** Time and place. */
   origin: string
 }
 
@@ -60,21 +60,21 @@ function picturesOf({ imgs, images }: ProductReview): string[] {
   return named.map((path) => resolveMediaUrl(path))
 }
 
-/** Up to 5 of a review's score. */
+/** Number of stars (0 to 5) for the score of a review. */
 export function starOf(score: unknown): number {
   const value = parseFloat(String(score))
   if (!(value > 0)) return 0
   return value > 5 ? Math.max(1, Math.round(value / 2)) : Math.round(value)
 }
 
-/** An average of 10, as "8.6". */
+/** Average on a scale of 10, such as "8.6". */
 export function scoreText(score: unknown): string {
   const value = parseFloat(String(score))
   if (!(value > 0)) return ''
   return (value > 5 ? value : 2 * value).toFixed(1)
 }
 
-/** Up to 5 of an average; any score at all has one. */
+/** Number of stars for an average: at least one if there is a score. */
 export function starCount(score: unknown): number {
   return Number(scoreText(score)) && Math.max(1, starOf(score))
 }

@@ -8,11 +8,10 @@ import { mentionCandidates, TOPIC_PATTERN, MENTION_PATTERN } from '#shared/menti
 
 export interface Segment {
   type: 'text' | 'topic' | 'user'
-  /** As shown. */
   text: string
-  /** The name alone. */
+  /** The name without "#" or "@". */
   value: string
-  /** A user's name may go on behind the link: all that it may be, the longest first. */
+  /** Candidates for a user's name, which may continue after the link; longest first. */
   names?: string[]
 }
 
@@ -33,11 +32,11 @@ interface FoundUser {
 
 const MAX_NAME_CHARS = 31
 
-/** Mentions hold names only; what a name stands for is looked up once. */
+/** Caches for lookups: mentions only contain names, not ids. */
 const knownTopics = new Map<string, FoundTopic>()
 const knownUsers = new Map<string, Id>()
 
-/** Takes a plain text apart into pieces, #topics# and @users. A mention inside another one is part of it. */
+/** Splits a text into plain text, #topics# and @users. A link within another one is part of it. */
 export function parseSegments(text: string): Segment[] {
   const links = [...findLinks(text, TOPIC_PATTERN, 'topic'), ...findLinks(text, MENTION_PATTERN, 'user')]
   links.sort((a, b) => a.start - b.start)
@@ -72,16 +71,18 @@ function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segm
     .filter(({ value }) => value)
 }
 
-/** Counts the taps on links. */
 let latestRequest = 0
 
-/** Tells later whether the user still waits for this tap: he may have tapped another link, or have left the page. */
+/**
+ * Guards against race conditions: the returned function tells whether the user still waits, without having
+ * tapped another link or left the page.
+ */
 function beginRequest(): () => boolean {
   const [request, page] = [++latestRequest, navigation.pages().at(-1)]
   return () => request === latestRequest && page === navigation.pages().at(-1)
 }
 
-/** Resolves with whether the topic's page has opened; the user knows why not. */
+/** Resolves with whether the topic's page has opened. A toast reports a failure. */
 export async function openTopicByName(name: string): Promise<boolean> {
   const word = name.trim()
   if (!word) return false
@@ -101,7 +102,7 @@ export async function openTopicByName(name: string): Promise<boolean> {
 
 async function findTopic(name: string): Promise<FoundTopic | undefined> {
   const topics: FoundTopic[] = listOf((await searchApi.findTopics(name)).data)
-  const wanted = name.toLowerCase() // topics that differ in nothing else are one
+  const wanted = name.toLowerCase() // the server ignores case as well
   const found = topics.find(({ talkname }) => talkname?.trim().toLowerCase() === wanted) ?? topics[0]
   if (!found?.talkid) return undefined
 
@@ -110,7 +111,7 @@ async function findTopic(name: string): Promise<FoundTopic | undefined> {
   return topic
 }
 
-/** Resolves with whether the user's page has opened; the user knows why not. */
+/** Resolves with whether the user's page has opened. A toast reports a failure. */
 export async function openUserByNickname(nickname: string, names = [nickname]): Promise<boolean> {
   const name = nickname.trim()
   if (!name) return false
@@ -139,7 +140,7 @@ async function findUser(name: string, names: string[]): Promise<Id | undefined> 
   return id
 }
 
-/** A mention ends at the first character that no link may hold, so a name can be longer than it. */
+/** A link ends at the first character that it can't contain, so the name may be longer. */
 function longestThatBeginsWith(name: string, users: FoundUser[]): FoundUser | undefined {
   const candidates = users.filter((user) => nameOf(user).startsWith(name))
   return candidates.sort((a, b) => nameOf(b).length - nameOf(a).length)[0]

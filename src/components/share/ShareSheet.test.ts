@@ -17,7 +17,7 @@ const FANS = [
 
 const login = vi.spyOn(loginGuard, 'ensureLogin')
 
-/** Answers as the server does; `send` is asked first about each message. */
+/** Fake server with the given fans; `send` replies to messages. */
 function server({ fans = FANS, send = (_request: SeenRequest): FakeReply => ok({}) } = {}): SeenRequest[] {
   return fakeServer((request) => {
     if (request.path === '/open/user/fans') return ok({ list: fans })

@@ -5,20 +5,19 @@ import * as dialogs from '@/platform/dialogs'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { type ShareCardMessage } from '@/utils/sharer/cards'
 
-/** Somebody who follows the user and may get what is shared. */
+/** A fan of the user, to share with. */
 export interface ShareFriend {
-  /** The user's id. */
+  /** The fan's user id. */
   addcode: string
   nickname: string
   avatar: string
 }
 
-/** Some servers send older names. */
+/** A fan from the server. Some endpoints use other names for the same fields. */
 type FanRecord = Partial<User> & { addcode?: Id; id?: Id; addname?: string; imgurl?: string }
 
 const MAX_FANS = 50
 
-/** The newest fans of a user. */
 export async function loadFans(userId: Id): Promise<ShareFriend[]> {
   const { data } = await userApi.getFans(userId, 1, MAX_FANS)
   return (data?.list ?? []).map(toFan)
@@ -33,8 +32,8 @@ export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }
 }
 
 /**
- * Sends a card into the chat with a fan, then the words that go with it. A second try with the same
- * `shareId` sends nothing twice. Resolves with whether the fan has it.
+ * Sends a card to the chat with a fan, then the message. Idempotent: a retry with the same `shareId` sends
+ * nothing twice. Resolves with whether it was sent.
  */
 export async function sendToFan(
   fan: ShareFriend,
@@ -53,7 +52,7 @@ export async function sendToFan(
     clientMsgId: shareId,
   })
   const text = message.trim()
-  // Other words are another message, so they are part of its id.
+  // The text is part of the id, because a changed text is a new message.
   if (text) await chatApi.sendMessage(sessionId, text, 0, '', { clientMsgId: `${shareId}:${text}` })
   return true
 }

@@ -4,7 +4,7 @@ export interface IconEntry {
   label: string
 }
 
-/** Ways to share, in the order in which they are offered. */
+/** Targets of the share sheet, in display order. */
 export const SHARE_PLATFORMS: IconEntry[] = [
   { key: 'msg', icon: '/static/img/icofenxiangsixin.png', label: '私信好友' },
   { key: 'wx_friend', icon: '/static/img/mine02.png', label: '微信好友' },

@@ -8,7 +8,7 @@ import { serverNow } from '@/utils/serverTime'
 const DEVICE_NOW = Date.parse('2026-03-10T10:00:00+08:00')
 const SERVER_NOW = DEVICE_NOW + 2 * HOUR_MS
 
-/** How many posts are new, from a server with a clock of its own. */
+/** Reply with the number of new posts, from a server whose clock differs from the phone's. */
 const news = (now: number, count?: number) => ({
   ...ok({ now, count }),
   headers: { date: new Date(now).toUTCString() },

@@ -7,26 +7,26 @@ import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { LAST_VIEW_PREFIX } from '@/utils/login/userData'
 
-/** In the server's epoch ms. */
+/** Server time in epoch ms. */
 interface FollowLastView {
   at: number
 }
 
-/** What followed users have posted since the last look at their feed. Every badge shows this one. */
+/** Number of new posts in the follow feed, shared by all badges. */
 export const followUnread = reactive({ count: 0 })
 
-/** Number of the last question: only its answer counts. */
+/** Guards against race conditions: only the reply to the latest request counts. */
 let latestRequest = 0
 
 events.on('bz:logout', resetCount)
 
-/** When the user last looked at the follow feed, in the server's epoch ms; 0 when that is not known. */
+/** Time of the user's last visit to the follow feed, in epoch ms of the server; 0 if unknown. */
 export function getFollowLastView(): number {
   const userId = currentUserId()
   return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_PREFIX + userId)?.at) : 0
 }
 
-/** The user has seen the follow feed as it was then, in the server's epoch ms. */
+/** Stores a visit to the follow feed. `at` is its time in epoch ms of the server. */
 export function markFollowViewed(at: number): void {
   saveLastView(at)
   resetCount()
@@ -49,7 +49,7 @@ async function fetchCount(): Promise<number> {
   const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true, background: true })
   const now = countOf(data?.now)
 
-  // Without a last look, or with one from the future, counting begins here.
+  // If the last visit is unknown or in the future, counting starts now.
   if (since && (!now || since <= now)) {
     const count = countOf(data?.count)
     logger.log('[followBadge] 新增内容', count, 'since', since)

@@ -1,6 +1,6 @@
 import type { TopEntry } from './TopEntries.vue'
 
-/** What stands at the top of the home pages and of the nearby pages. */
+/** Top bar entries of the home and nearby pages. */
 export const homeEntries: TopEntry[] = [
   { text: '附近', url: '/pages/index/nearby' },
   { text: '发现', url: '/pages/index/index' },

@@ -3,21 +3,21 @@ import * as device from '@/platform/device'
 
 const STRIP_RPX = 52
 const STRIP_PX = 26
-/** Smaller steps are not worth a new picture. */
+/** Minimum change of the progress that is rendered. */
 const MIN_STEP = 0.02
 
-/** Folds the strip of tabs away as the list below it scrolls. */
+/** Collapses the tabs of a top bar as the list below scrolls. */
 export const tabsCollapseMixin = defineComponent({
   data() {
     return {
-      /** 0 open, 1 folded away. */
+      /** From 0 (open) to 1 (collapsed). */
       tabsProgress: 0,
       tabsCollapsed: false,
     }
   },
 
   computed: {
-    /** Measured at the first scroll: no page waits for it. */
+    /** Computed at the first scroll, so that it doesn't delay the page. */
     tabsMenuHeightPx(): number {
       return device.rpxToPx(STRIP_RPX) || STRIP_PX
     },

@@ -10,15 +10,15 @@ import { isInFront } from '@/utils/page/isInFront'
 import type { HomepageRecord } from '../owner'
 
 const STALE_MS = 120_000
-/** More than a screen holds; the rest would only fill the store. */
+/** Maximum number of rows in the offline cache: enough to fill the screen. */
 const MAX_CACHED_ROWS = 20
 
-/** What `PaneStates` shows of a pane. */
+/** Members of a pane that `PaneStates` uses. */
 export interface HomepagePane extends Omit<InstanceType<typeof homepagePaneMixin>, `$${string}`> {}
 
 /**
- * What is below the tab of a homepage: a list that loads when it is first shown and again when it is old. One's own
- * begins with what the phone has cached. The pane brings `loadListPage`, and for its own list a cache key.
+ * List of a homepage tab: loads when it is first shown, and again when it is stale. The user's own list
+ * starts with the cached rows. The pane provides `loadListPage`, and `ownCacheKey` for that cache.
  */
 export const homepagePaneMixin = defineComponent({
   mixins: [offlineListMixin, pagedListMixin],
@@ -26,21 +26,20 @@ export const homepagePaneMixin = defineComponent({
   props: {
     userId: { type: String, required: true },
     isOwn: Boolean,
-    /** Whose homepage it is; null until that has loaded. */
+    /** The owner; null until loaded. */
     record: { type: Object as PropType<HomepageRecord | null>, default: null },
     recordFailed: Boolean,
-    /** The first page of the list, where the homepage has it already. */
+    /** First page of the list, if the homepage has already loaded it. */
     firstPage: { type: Object as PropType<Page<any>>, default: undefined },
-    /** What was loaded before this time, in ms, is old. */
+    /** A list that loaded before this time (epoch ms) is stale. */
     freshSince: { type: Number, default: 0 },
   },
 
   data() {
     return {
       loggedIn: auth.isLoggedIn(),
-      /** 0: never. */
+      /** 0 before the first load. */
       lastLoadedAt: 0,
-      /** It lies below the chosen tab. */
       isActiveTab: true,
     }
   },
@@ -70,7 +69,6 @@ export const homepagePaneMixin = defineComponent({
   },
 
   methods: {
-    /** The name of one's own list in the cache. */
     ownCacheKey: (): string => '',
 
     offlineCacheKey(): string {
@@ -81,7 +79,7 @@ export const homepagePaneMixin = defineComponent({
       return { list: this._shownRows().slice(0, MAX_CACHED_ROWS), page: this.page, hasMore: this.hasMore }
     },
 
-    /** The rows alone: what follows them is asked for anew. */
+    /** Restores only the rows. Further pages are requested again. */
     offlineCacheRestore(payload: { list?: unknown[] }): boolean {
       this._setListRows(payload?.list ?? [])
       void this._listHost().syncListInteractionState?.(this._shownRows())
@@ -110,7 +108,7 @@ export const homepagePaneMixin = defineComponent({
       else void this.refreshIfStale()
     },
 
-    /** The reader keeps his place. */
+    /** Keeps the scroll position. */
     async refreshIfStale(): Promise<void> {
       const freshFrom = Math.max(this.freshSince, Date.now() - STALE_MS + 1)
       if (this.isActiveTab && isInFront(this) && this.lastLoadedAt && this.lastLoadedAt < freshFrom)

@@ -18,7 +18,7 @@ const workCard = (post: Post): WorkCard => ({
   addtime: post.addtime ?? '',
 })
 
-/** Goes on to the next page, a few times, when a whole one holds only kinds that the list leaves out. */
+/** Skips pages that only contain excluded types, with at most `MAX_REQUESTS` requests. */
 export async function loadWorks(
   fetchPage: (page: number) => Promise<ApiResponse<Page<Post>>>,
   page: number,
@@ -35,7 +35,7 @@ export async function loadWorks(
   return { rows, hasMore: Boolean(data.hasMore), nextPage }
 }
 
-/** What its author has pinned, then the newest. */
+/** Pinned works first, then the newest. */
 export const sortWorks = (works: WorkCard[]): WorkCard[] => {
   const time = ({ addtime }: WorkCard): number => parseMoment(addtime).getTime() || 0
   return [...works].sort(

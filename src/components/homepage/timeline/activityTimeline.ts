@@ -8,10 +8,10 @@ import type { TimelineEntry } from './months'
 
 const PICTURE_WIDTH = 82
 
-/** Some servers leave fields out, or name the time otherwise. */
+/** An activity from the server. Some endpoints lack fields or use other names for the time. */
 export type AttendedActivity = Partial<ActivityHistoryItem> & { createTime?: string; activityTime?: string }
 
-/** What somebody has taken part in, in the order of the server. */
+/** Timeline entries for the activities that a user has attended. */
 export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[] =>
   activities.map((activity) => {
     const time = activity.startTime || activity.createTime || ''

@@ -10,16 +10,16 @@ const NO_PICTURE = '/static/img/createitemimg.png'
 const PICTURE_HEIGHT = 100
 const MAX_FAVOURITES = 3
 
-/** An exhibition, as far as it tells what its visitors like. */
+/** An exhibition with its category, which tells what its visitors like. */
 export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
 
 const validDate = (date: Date): Date | undefined => (isNaN(date.getTime()) ? undefined : date)
 
-/** When somebody looked at an exhibition. */
+/** Date on which the user viewed the exhibition. */
 const browseDate = ({ joinTime, addtime }: ExpoHistoryItem): Date | undefined =>
   validDate(parseMoment(joinTime || addtime))
 
-/** The exhibitions that somebody has looked at, the last one first; those without a date at the end. */
+/** Timeline entries for viewed exhibitions: newest first, those without a date last. */
 export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
   return items
     .map((item) => ({
@@ -34,7 +34,7 @@ export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
     .sort((one, other) => (other.date?.getTime() ?? 0) - (one.date?.getTime() ?? 0))
 }
 
-/** "2024.03.01-03.03": the days of an exhibition, else the day on which it was looked at. */
+/** Period of an exhibition, such as "2024.03.01-03.03", or else the day on which it was viewed. */
 export function formatZhanPeriod(item: ExpoHistoryItem): string {
   const [first, last] = [item.stime, item.etime].map((day) => validDate(parseDate(day)))
   if (!first) return dayText(browseDate(item))
@@ -49,7 +49,7 @@ function dayText(date: Date | undefined): string {
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('.')
 }
 
-/** What somebody likes, read from their exhibitions; where these say too little, from what they tell of themselves. */
+/** A user's favourite categories: first those of their exhibitions, then those of their profile. */
 export function favouriteCategories(
   exhibitions: Categorised[],
   { business1, tag }: HomepageRecord,
@@ -59,10 +59,10 @@ export function favouriteCategories(
   return [...new Set([...fromExhibitions, ...fromProfile])].slice(0, MAX_FAVOURITES)
 }
 
-/** Of "消费品/家居" the first part, each one once. */
+/** Main categories without duplicates, such as "消费品" for "消费品/家居". */
 const mainCategories = (names: (string | undefined)[]): string[] => [
   ...new Set(names.map((name) => (name ?? '').split('/')[0].trim()).filter(Boolean)),
 ]
 
-/** The words of a text in which commas, semicolons or blanks part them. */
+/** Splits tags at commas, semicolons and spaces. */
 export const tagWords = (tag = ''): string[] => tag.split(/[,，;；\s]+/).filter(Boolean)

@@ -1,22 +1,21 @@
 import type { Id } from '@/api/records'
 import { serverDate } from '@/utils/serverTime'
 
-/** Something on a timeline. */
 export interface TimelineEntry {
   id: Id
   title: string
   picture: string
-  /** Below the title; may be empty. */
+  /** Text below the title. */
   line: string
   avatars: string[]
-  /** After the avatars. */
+  /** Text after the avatars. */
   note: string
-  /** Where it stands; undefined for now. */
+  /** Undefined counts as now. */
   date?: Date
 }
 
 export interface TimelineMonth {
-  /** From 1. */
+  /** 1 to 12. */
   month: number
   items: TimelineEntry[]
 }
@@ -26,7 +25,7 @@ export interface TimelineYear {
   months: TimelineMonth[]
 }
 
-/** The newest years and months first; within a month the order stays. What has no date counts as now. */
+/** Groups entries by year and month, newest first. Within a month they keep their order. */
 export function groupByMonth(entries: TimelineEntry[], now = serverDate()): TimelineYear[] {
   const years = new Map<number, Map<number, TimelineEntry[]>>()
   for (const entry of entries) {

@@ -6,17 +6,17 @@ import { type ApiResponse, withInlineErrors } from '@/utils/request'
 import type { Categorised } from './expoTimeline'
 
 const PAGE_SIZE = 10
-/** So many exhibitions tell what somebody likes. */
+/** Number of exhibitions per list that count for the user's preferences. */
 const PREFERENCE_SAMPLE_SIZE = 20
 
-/** One page of the exhibitions that somebody has looked at. */
+/** A page of the exhibitions that a user has viewed. */
 export async function loadSeen(userId: Id, page: number): Promise<ListPage<ExpoHistoryItem>> {
   const { data } = await fetchUserExpoHistory(userId, page, PAGE_SIZE)
   const list = (data?.list ?? []).filter(Boolean)
   return { rows: list, hasMore: data?.hasMore ?? list.length >= PAGE_SIZE }
 }
 
-/** The latest exhibitions that somebody has published, and then those that they have looked at: they tell what they like. */
+/** Exhibitions that show a user's preferences: the latest published ones, then the latest viewed ones. */
 export async function loadTelling(userId: Id): Promise<Categorised[]> {
   const lists = await Promise.all([
     listOrEmpty(() => fetchUserExhibitions(userId, 1, PREFERENCE_SAMPLE_SIZE), '获取发布展会类别失败'),

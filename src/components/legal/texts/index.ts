@@ -6,7 +6,7 @@ import type { LegalDoc } from './types'
 
 export * from './types'
 
-/** The texts that come with the app. They are long, so only the pages that show them may import this. */
+/** The built-in legal documents. They are long, so only the pages that show them may import this. */
 export const LEGAL_DOCS: Record<string, LegalDoc | undefined> = Object.fromEntries(
   [service, privacy, infoList, shareList].map((doc) => [doc.code, doc]),
 )

@@ -7,7 +7,7 @@ export interface LegalSection {
 
 export interface LegalItem {
   title: string
-  /** On which occasion the item is shared. */
+  /** Occasion on which the item is shared. */
   status?: string
   desc?: string
 }
@@ -29,7 +29,7 @@ export interface LegalNotice {
 
 export type LegalDocBlock = LegalSection | LegalGroup | LegalNotice
 
-/** One document, built in or from the server. */
+/** A legal document, built in or from the server. */
 export interface LegalDoc {
   code: string
   navTitle: string
