@@ -37,10 +37,11 @@ export function homepageOwner(record: HomepageRecord): HomepageOwner {
 
 /** Province and city, such as "广东 · 深圳". A city that is its own province is shown once. */
 export function cityLine(province?: string | null, city?: string | null): string {
-  const [wide, narrow] = [(province ?? '').trim(), (city ?? '').trim()]
-  if (!wide && !narrow) return '暂无设置城市'
-  const isSame = wide && narrow && (wide.startsWith(narrow) || narrow.startsWith(wide))
-  return isSame ? wide : [wide, narrow].filter(Boolean).join(' · ')
+  const [provinceName, cityName] = [(province ?? '').trim(), (city ?? '').trim()]
+  if (!provinceName && !cityName) return '暂无设置城市'
+  const isSame =
+    provinceName && cityName && (provinceName.startsWith(cityName) || cityName.startsWith(provinceName))
+  return isSame ? provinceName : [provinceName, cityName].filter(Boolean).join(' · ')
 }
 
 /** Share info of a homepage. In a chat it becomes a contact card. */
