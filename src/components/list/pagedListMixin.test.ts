@@ -32,7 +32,7 @@ const Posts = defineComponent({
       return reply
     },
   },
-  template: '<div class="scroll-area"><ul class="pull-area" /></div>',
+  template: '<div class="scroll-area"><ul class="pull-to-refresh" /></div>',
 })
 
 function open(...given: typeof replies) {

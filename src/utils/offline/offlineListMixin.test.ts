@@ -124,7 +124,7 @@ test('a cached list that was refreshed is not loaded again when the page is show
 })
 
 test('a cached list that is scrolled down stays until the page is shown again at its top', async () => {
-  document.body.innerHTML = '<div class="scroll-area"><div class="pull-area"></div></div>'
+  document.body.innerHTML = '<div class="scroll-area"><div class="pull-to-refresh"></div></div>'
   const area = document.querySelector('.scroll-area')!
   offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
   failRequest()
