@@ -14,9 +14,11 @@ const MARK_PREFIX = 'file:'
 
 /**
  * Each file in the document folder has a marker in storage, so that `exists` can answer synchronously.
- * Listing the folder takes longer than drawing the first page.
+ * Listing the folder takes longer than drawing the first page. The marker is 0 while the file is being written, then 1.
  */
 const markKey = (path: string): string => MARK_PREFIX + path
+
+const isMarked = (path: string): boolean => storage.get(markKey(path)) !== null
 
 /** Files without a lasting path, by their `blob:` URL. They last until the app ends. */
 const memoryFiles = new Map<string, File>()
@@ -45,13 +47,14 @@ export async function saveStream(data: documents.Incoming, name: string): Promis
 }
 
 async function write(path: string, data: Blob | documents.Incoming, name: string): Promise<void> {
-  storage.set(markKey(path), 1)
+  storage.set(markKey(path), 0)
   try {
     await documents.write(path, data, name)
   } catch (error) {
     storage.remove(markKey(path))
     throw error
   }
+  if (isMarked(path)) storage.set(markKey(path), 1) // not if a logout has removed the marker meanwhile
 }
 
 /** Whether files get lasting paths "_doc/…", which the service worker serves to this page. */
@@ -99,7 +102,7 @@ export async function remove(path: string): Promise<void> {
 }
 
 export function exists(path: string): boolean {
-  return memoryFiles.has(path) || storage.get(markKey(path)) !== null
+  return memoryFiles.has(path) || Boolean(storage.get(markKey(path)))
 }
 
 const markedFiles = (): string[] =>
@@ -108,9 +111,12 @@ const markedFiles = (): string[] =>
     .filter((key) => key.startsWith(MARK_PREFIX))
     .map((key) => key.slice(MARK_PREFIX.length))
 
-/** Removes the markers of files that the browser has evicted to free space. */
+/**
+ * Removes the markers of files that the browser has evicted to free space. Files that another window is still writing
+ * keep theirs.
+ */
 export async function removeLostMarks(): Promise<void> {
-  const marked = markedFiles() // read first, so that files created meanwhile keep their markers
+  const marked = markedFiles().filter(exists) // read first, so that files created meanwhile keep their markers
   if (!marked.length) return
 
   const present = new Set(await documents.paths())
@@ -143,7 +149,7 @@ export async function removeOldTemporary(references: string): Promise<void> {
 /** Garbage collection: removes files without a marker. The marker is written before its file, and removed first. */
 async function removeUnmarked(): Promise<void> {
   const all = await documents.paths().catch(() => []) // a browser without a document folder
-  await Promise.all(all.filter((path) => !exists(path)).map(documents.remove))
+  await Promise.all(all.filter((path) => !isMarked(path)).map(documents.remove))
 }
 
 function unmark(isObsolete: (path: string) => boolean): void {
