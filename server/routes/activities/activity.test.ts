@@ -165,7 +165,7 @@ test('only its organiser can open a draft or an activity taken offline, others g
   expect((await me.get('/open/api/activity/detail/999')).code).toBe(404)
 })
 
-test('a host with several activities is listed once as a buddy, with the number of past participants', async () => {
+test('a host with several activities is listed once as a buddy, at the place of the next one', async () => {
   const server = await startServer()
   const { user, guest, context } = server
   const cat_id = context.db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
@@ -184,12 +184,15 @@ test('a host with several activities is listed once as a buddy, with the number 
     })
   for (const startsInHours of [3, 8])
     addActivity(server, host.id, startsInHours, { cat_id, data: { tags: '1', tagNames: '饭搭子' } })
+  const other = user()
+  addActivity(server, other.id, 5, { cat_id })
 
   expect((await guest.get('/open/api/activity/buddies')).data).toMatchObject([
     { id: host.id, nickname: '小林', catName: '饭搭子', playCount: 2 },
+    { id: other.id },
   ])
   const { data } = await guest.get('/open/api/activity/dazi-list')
-  expect(data.list).toHaveLength(2)
+  expect(data.list).toHaveLength(3)
   expect(data.list[0]).toMatchObject({ user: { city: '', constellation: '白羊座' }, playCount: 2 })
 })
 

@@ -43,24 +43,19 @@ function findOffers({ db }: Context, ids: number[]): Offer[] {
   )
 }
 
-/** People who look for company, each once, with their next activity. */
+/** People who look for company, each once with their next activity, soonest first. */
 export function listBuddies(context: Context, me: number) {
   const { list } = listIds(context, me, offerIds(context), { page: 1, size: 3 * MAX_BUDDIES, offset: 0 })
-  const people = new Map(
-    findOffers(context, list)
-      .reverse()
-      .map((offer) => [offer.user_id, offer]),
-  )
-  return [...people.values()]
-    .reverse()
-    .slice(0, MAX_BUDDIES)
-    .map((offer) => ({
-      id: offer.user_id,
-      nickname: offer.nickname,
-      avatar: mediaUrl(offer.avatar),
-      catName: tagsOf(factsOf(offer), '')[0] ?? '',
-      playCount: companionsOf(context, offer.user_id).count,
-    }))
+  const people = new Map<number, Offer>()
+  for (const offer of findOffers(context, list))
+    if (!people.has(offer.user_id)) people.set(offer.user_id, offer)
+  return [...people.values()].slice(0, MAX_BUDDIES).map((offer) => ({
+    id: offer.user_id,
+    nickname: offer.nickname,
+    avatar: mediaUrl(offer.avatar),
+    catName: tagsOf(factsOf(offer), '')[0] ?? '',
+    playCount: companionsOf(context, offer.user_id).count,
+  }))
 }
 
 export function listOffers(
