@@ -1,3 +1,4 @@
+import { textLength } from './characters'
 import { type FieldError, firstError } from './fieldErrors'
 
 /** Minimum number of fans for verification in a role. */
@@ -57,6 +58,11 @@ export function enterpriseError(form: EnterpriseRenzhengApplication): FieldError
   return firstError([
     ['licenseImg', !form.licenseImg, '请上传营业执照'],
     ['companyName', !form.companyName.trim(), '请输入公司名称'],
+    [
+      'companyName',
+      textLength(form.companyName) > APPLICATION_LIMITS.company,
+      `公司名称最多输入${APPLICATION_LIMITS.company}个字`,
+    ],
     ['creditCode', form.creditCode.length !== APPLICATION_LIMITS.creditCode, '请输入正确的统一社会信用代码'],
     ['creditCode', !CREDIT_CODE.test(form.creditCode), '社会信用代码格式不正确'],
     ['validDate', !term, '请选择营业期限'],

@@ -111,6 +111,7 @@ test.each([
 test.each([
   { wrong: { creditCode: '91310115MA1K3YJ12O' }, msg: '社会信用代码格式不正确' },
   { wrong: { creditCode: '9131' }, msg: '请输入正确的统一社会信用代码' },
+  { wrong: { companyName: '展'.repeat(101) }, msg: '公司名称最多输入100个字' },
   { wrong: { idcardValid: '|2020/01/05 - 长期' }, msg: '请选择营业期限' },
   { wrong: { idcardValid: '2020/01/05 - 长期|' }, msg: '请选择身份证有效期' },
   { wrong: {}, msg: '' },

@@ -29,7 +29,7 @@ interface Application {
   created_at: number
 }
 
-/** Longer than any valid number, so that an overlong one is refused, not truncated. */
+/** Longer than any valid text, so that an overlong one is refused, not truncated. */
 const MAX_TEXT_CHARS = 300
 
 const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
