@@ -24,11 +24,12 @@ let quiet = false
  * have arrived anyway.
  */
 export function quietly<Reply>(load: () => Reply): Reply {
+  const outer = quiet
   quiet = true
   try {
     return withInlineErrors(load)
   } finally {
-    quiet = false
+    quiet = outer
   }
 }
 
