@@ -8,7 +8,7 @@ test.each([
   { stored: null, enabled: true, values: {} },
   { stored: '{"enabled":', enabled: true, values: {} },
   { stored: 'null', enabled: true, values: {} },
-  { stored: '{"enabled":"no","values":{"opacity":null,"speed":"x"}}', enabled: true, values: { speed: 2 } },
+  { stored: '{"enabled":"no","values":{"opacity":"x","area":null}}', enabled: true, values: { opacity: 10 } },
   {
     stored: '{"enabled":false,"values":{"area":40,"opacity":60,"fontSize":23,"speed":5}}',
     enabled: false,

@@ -52,7 +52,10 @@ export function saveDanmakuSettings({ enabled, values }: Stored): void {
   }
 }
 
-/** Loads the settings from this device. Missing values get the default, others the nearest option. */
+/**
+ * Loads the settings from this device. Missing values get the default, others the nearest option, and values that
+ * aren't numbers the smallest one.
+ */
 export function loadDanmakuSettings(): Stored {
   const { enabled, values } = readStored()
   const settings = defaultSettings()
