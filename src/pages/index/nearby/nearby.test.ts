@@ -63,12 +63,16 @@ test('the search for exhibitions widens from the city to its province and to the
   ])
 })
 
-test('a failed section does not hide the others', async () => {
+test('a failed section does not hide the others, and can load with the next refresh', async () => {
   vi.spyOn(homeApi, 'getRandomAvatars').mockResolvedValue(reply([]))
-  vi.spyOn(homeApi, 'getFeed').mockRejectedValue(new Error('lost'))
+  const getFeed = vi.spyOn(homeApi, 'getFeed').mockRejectedValue(new Error('lost'))
   vi.spyOn(topicsApi, 'getNearby').mockResolvedValue(reply([{ talkid: 1 }]))
   vi.spyOn(activityApi, 'getList').mockResolvedValue(reply({ list: [] }))
   const { vm } = shallowMount(Nearby)
   await vm.loadSections()
   expect([vm.huatiList.length, vm.failed, vm.offlineBlocked]).toEqual([1, ['zhanList'], false])
+
+  getFeed.mockResolvedValue(reply({ list: [{ lordid: 1 }] }))
+  await vm.findSections()
+  expect([vm.zhanList.length, vm.failed]).toEqual([1, []])
 })
