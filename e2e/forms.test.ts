@@ -14,8 +14,8 @@ describe.each([
   { form: 'a post', kind: forms.post },
   { form: 'an activity', kind: forms.activity },
 ])('$form', ({ kind }) => {
-  test('is as it was left when a change got no reply, one wrote on, and the app ended', async () => {
-    const { open, type, read, end, save } = await startFormHarness(kind)
+  test('keeps the latest text if a save got no reply and the app was closed', async () => {
+    const { open, type, read, closeApp, save } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -23,12 +23,12 @@ describe.each([
     type(changed, '乙')
     await save(changed, 'saveDraft', 'loses the reply')
     type(changed, '丙')
-    end(changed)
+    closeApp(changed)
     expect(read(await open(form.draftId))).toBe('丙')
     expect(isAsked()).toBe(false)
   })
 
-  test('stays as it was improved from the drafts, though its first save got no reply', async () => {
+  test('keeps its changes from the list of drafts, even if its first save got no reply', async () => {
     const { open, type, read, save, titles, idOf } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
@@ -46,7 +46,7 @@ describe.each([
   test.each([
     { choice: '用这里的', after: ['平板'] },
     { choice: '保留两份', after: ['手机', '平板'] },
-  ])('open on two devices is "$choice" when the second one saves', async ({ choice, after }) => {
+  ])('that was changed on two devices follows the choice "$choice"', async ({ choice, after }) => {
     const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
@@ -59,7 +59,7 @@ describe.each([
     expect(titles()).toEqual(after)
   })
 
-  test('is there once when the same draft is published on two devices', async () => {
+  test('is published once if two devices publish the same draft', async () => {
     const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
@@ -68,46 +68,46 @@ describe.each([
     await save(phone, 'publish')
     await save(tablet, 'publish')
     expect([tablet.draftId, isAsked()]).toEqual([phone.draftId, false])
-    expect(titles()).toEqual(['甲 is out'])
+    expect(titles()).toEqual(['甲 (published)'])
   })
 
-  test('is as it was left after a preview, also for whoever begins a new one', async () => {
-    const { open, type, read, end, save, titles } = await startFormHarness(kind)
+  test('stays one entry if its unsaved changes are published from a new form', async () => {
+    const { open, type, read, closeApp, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
     type(form, '乙')
-    end(form)
+    closeApp(form)
     const next = await open()
     expect(read(next)).toBe('乙')
     await save(next, 'publish')
-    expect(titles()).toEqual(['乙 is out'])
+    expect(titles()).toEqual(['乙 (published)'])
   })
 
-  test('is there once when it is corrected after a publishing that got no reply', async () => {
+  test('is published once if it is corrected after the reply to publishing was lost', async () => {
     const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
     type(form, '乙')
     await save(form, 'publish')
-    expect(titles()).toEqual(['乙 is out'])
+    expect(titles()).toEqual(['乙 (published)'])
   })
 
-  test('is another when it is written over one that may be out, for all that anybody can say', async () => {
-    const { open, type, end, save, titles, network } = await startFormHarness(kind)
+  test('becomes a second entry if the app cannot know whether the first one was published', async () => {
+    const { open, type, closeApp, save, titles, network } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
-    end(form)
+    closeApp(form)
     network('loses the request')
     const next = await open()
     type(next, '乙')
     await save(next, 'publish')
-    expect(titles()).toEqual(['甲 is out', '乙 is out'])
+    expect(titles()).toEqual(['甲 (published)', '乙 (published)'])
   })
 
-  test('is a draft when it is kept after a publishing that got no reply', async () => {
+  test('becomes a draft again if it is saved as one after the reply to publishing was lost', async () => {
     const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
@@ -116,17 +116,17 @@ describe.each([
     expect(titles()).toEqual(['甲'])
   })
 
-  test('that was deleted while it is edited is saved as a new one, if its user wants', async () => {
-    const { open, type, read, end, save, titles, remove } = await startFormHarness(kind)
+  test('that was deleted while it was edited can be saved as a new one', async () => {
+    const { open, type, read, closeApp, save, titles, deleteEntry } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
     const changed = await open(form.draftId)
     type(changed, '乙')
-    await remove(form.draftId)
+    await deleteEntry(form.draftId)
     await Promise.all([save(changed, 'saveDraft'), answer('取消')])
     expect(titles()).toEqual([])
-    end(changed)
+    closeApp(changed)
 
     const next = await open()
     await expect.poll(() => read(next)).toBe('乙')
@@ -135,13 +135,13 @@ describe.each([
   })
 })
 
-test('words for an activity that was published elsewhere meanwhile come back once it is offline', async () => {
-  const { open, type, read, end, save, publish, titles } = await startFormHarness(forms.activity)
+test('changes to an activity that another device has published are restored once it is offline', async () => {
+  const { open, type, read, closeApp, save, publish, titles } = await startFormHarness(forms.activity)
   const form = await open()
   type(form, '甲')
   await save(form, 'saveDraft')
   type(form, '乙')
-  end(form)
+  closeApp(form)
   const changed = (await open(form.draftId)) as Form & { stage: string; takeOffline(): void }
   publish(form.draftId)
   await Promise.all([save(changed, 'saveDraft'), answer('用这里的')])
@@ -152,7 +152,7 @@ test('words for an activity that was published elsewhere meanwhile come back onc
   changed.onConfirmClick!()
   await expect.poll(() => [read(changed), changed.stage]).toEqual(['乙', 'offline'])
   await save(changed, 'publish')
-  expect(titles()).toEqual(['乙 is out'])
+  expect(titles()).toEqual(['乙 (published)'])
 })
 
 type Path = string[]
@@ -168,52 +168,57 @@ function fieldsIn(value: unknown, path: Path = []): Path[] {
 }
 
 test.each(Object.entries(keptKinds))(
-  '%s: what an earlier version has kept without a field goes out as if that had not been filled in',
+  '%s: a draft of an earlier version that lacks a field is sent as if the field were empty',
   async (_, kind: KeptKind) => {
-    const fill = (form: unknown, _words: string, uploaded: Uploaded) => kind.fill(form, uploaded)
-    const phone = await startFormHarness({ page: kind.page, fill, words: () => '' })
+    const fill = (form: unknown, _title: string, uploaded: Uploaded) => kind.fill(form, uploaded)
+    const harness = await startFormHarness({ page: kind.page, fill, readTitle: () => '' })
     const toast = vi.spyOn(dialogs, 'toast')
     vi.spyOn(media, 'videoFrame').mockResolvedValue('')
-    let seen: unknown[] = []
-    phone.network(async ({ method, path, body }) => {
+    let requests: unknown[] = []
+    harness.network(async ({ method, path, body }) => {
       if (method === 'GET') return ok(path.includes('sku') ? [] : { id: 1 })
-      seen.push(String(body).replace(/(clientId\W+)\w+/, '$1'))
+      requests.push(String(body).replace(/(clientId\W+)\w+/, '$1'))
       return refused(400, '拒绝')
     })
 
-    const first = phone.begin()
+    const first = harness.mountForm()
     await kind.open(first)
     const empty = kind.empty(first)
-    phone.type(first, '')
+    harness.type(first, '')
     await nextTick()
-    phone.end(first)
+    harness.closeApp(first)
     const [key] = keysUnder(FORM_PREFIXES)
-    const whole = storage.get<any>(key)
+    const storedDraft = storage.get<any>(key)
 
     /** What is said or sent when the kept form is opened and sent, after `change` of the record that holds this field. */
-    async function sent([...path]: Path, change: (record: any, name: string) => void): Promise<unknown[]> {
-      const kept = structuredClone(whole)
+    async function submitDraft(
+      [...path]: Path,
+      change: (record: any, name: string) => void,
+    ): Promise<unknown[]> {
+      const draft = structuredClone(storedDraft)
       const name = path.pop()!
       change(
-        path.reduce((record, part) => record[part], kept.typed ?? kept),
+        path.reduce((record, part) => record[part], draft.typed ?? draft),
         name,
       )
-      storage.set(key, kept)
-      const form = phone.begin()
+      storage.set(key, draft)
+      const form = harness.mountForm()
       await kind.open(form)
-      seen = []
+      requests = []
       toast.mockClear()
       await kind.send(form)
       await vi.waitUntil(() => !form.submitBusy)
-      phone.end(form)
-      return [...seen, ...toast.mock.calls.map(([text]) => text)]
+      harness.closeApp(form)
+      return [...requests, ...toast.mock.calls.map(([text]) => text)]
     }
 
     const valueAt = (path: Path): unknown => path.reduce((record: any, part) => record[part], empty)
-    expect(await sent(['nothing'], () => {})).toEqual([expect.any(String), '拒绝'])
+    expect(await submitDraft(['nothing'], () => {})).toEqual([expect.any(String), '拒绝'])
     for (const path of fieldsIn(empty)) {
-      const emptied = await sent(path, (record, name) => (record[name] = valueAt(path)))
-      expect(await sent(path, (record, name) => delete record[name]), path.join('.')).toEqual(emptied)
+      const withEmptyField = await submitDraft(path, (record, name) => (record[name] = valueAt(path)))
+      expect(await submitDraft(path, (record, name) => delete record[name]), path.join('.')).toEqual(
+        withEmptyField,
+      )
     }
   },
 )

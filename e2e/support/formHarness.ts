@@ -42,9 +42,9 @@ export interface Form {
 export interface Entry {
   id: number
   /** Its title, with what has been changed since it came out. */
-  words: string
+  title: string
   /** Public, or in review. */
-  isOut: boolean
+  isPublished: boolean
 }
 
 /** The frames bring editors, which have to give their text. */
@@ -78,7 +78,7 @@ const config = {
   optionMergeStrategies: { onUnload: (to: unknown, from: unknown) => [to ?? [], from ?? []].flat() },
 }
 
-type Server = typeof app & typeof insert & typeof saveVersions & typeof sessions
+type ServerModules = typeof app & typeof insert & typeof saveVersions & typeof sessions
 
 /** As Node runs it: Vite would take its files for those of a website. */
 async function startServer() {
@@ -89,21 +89,28 @@ async function startServer() {
     './services/accounts/sessions.ts',
     './services/content/saveVersions.ts',
   ]
-  const server: Server = Object.assign({}, ...(await Promise.all(files.map((file) => tsImport(file, here)))))
+  const serverModules: ServerModules = Object.assign(
+    {},
+    ...(await Promise.all(files.map((file) => tsImport(file, here)))),
+  )
   const dataDir = mkdtempSync(join(tmpdir(), 'forms-'))
   const clock = { now: Date.now() }
-  const running = await server.buildApp({ dataDir, appDir: join(dataDir, 'app'), now: () => clock.now })
+  const running = await serverModules.buildApp({
+    dataDir,
+    appDir: join(dataDir, 'app'),
+    now: () => clock.now,
+  })
   afterAll(async () => {
     await running.app.close()
     rmSync(dataDir, { recursive: true, force: true })
   })
   const { context } = running
   for (const choice of CHOICES) context.db.insert('dics', choice)
-  const userId = server.addUser(context) // a run of the app belongs to one user
-  const token = server.startSession(context, userId)
+  const userId = serverModules.addUser(context) // a run of the app belongs to one user
+  const token = serverModules.startSession(context, userId)
   const upload = (name: string): string =>
-    `http://localhost:80/files/${server.addFile(context, userId, name, Buffer.from(name))}`
-  return { ...running, ...server, clock, userId, token, upload }
+    `http://localhost:80/files/${serverModules.addFile(context, userId, name, Buffer.from(name))}`
+  return { ...running, ...serverModules, clock, userId, token, upload }
 }
 
 export const starting = startServer()
@@ -122,15 +129,15 @@ const networks = {
 } satisfies Record<string, Network>
 
 /** A phone that was not used yet. Its forms run as in the app, in front of the real server. */
-export async function startFormHarness({ page, fill, words, states }: FormKind) {
+export async function startFormHarness({ page, fill, readTitle, states }: FormKind) {
   const { app, context, clock, userId, token, upload, isPublicOrInReview } = await starting
   const { db } = context
-  const uploaded = { picture: upload(`${clock.now}.jpg`), film: upload(`${clock.now}.mp4`) }
-  const pass = (ms: number): void => void (clock.now += ms)
-  const remove = (id = 0): void =>
+  const uploads = { picture: upload(`${clock.now}.jpg`), video: upload(`${clock.now}.mp4`) }
+  const advanceClock = (ms: number): void => void (clock.now += ms)
+  const deleteEntry = (id = 0): void =>
     void db.run('UPDATE content SET deleted_at = ? WHERE ? IN (0, id)', clock.now, id)
-  pass(MINUTE_MS) // so much is written in a minute
-  remove()
+  advanceClock(MINUTE_MS) // so much is written in a minute
+  deleteEntry()
   localStorage.clear()
   privacy.markAgreed()
   setUserInfo({ userId })
@@ -149,7 +156,7 @@ export async function startFormHarness({ page, fill, words, states }: FormKind) 
   })
 
   const wrappers = new Map<Form, VueWrapper>()
-  function begin(): Form {
+  function mountForm(): Form {
     const global = { stubs, config, mocks: { $page: { route: '' } } }
     const wrapper = mount(page, { shallow: true, global })
     const form = wrapper.vm as unknown as Form
@@ -165,47 +172,47 @@ export async function startFormHarness({ page, fill, words, states }: FormKind) 
       )
       .map((entry) => ({
         id: entry.id,
-        words: entry.edited ?? entry.title,
-        isOut: isPublicOrInReview(entry),
+        title: entry.edited ?? entry.title,
+        isPublished: isPublicOrInReview(entry),
       }))
-  const move = (id: number, state: 'public' | 'offline'): void =>
+  const setStatus = (id: number, state: 'public' | 'offline'): void =>
     void (states && db.run('UPDATE content SET status = ? WHERE id = ?', states[state], id))
 
   return {
-    pass,
+    advanceClock,
     /** A form that nothing was read into yet. */
-    begin,
+    mountForm,
     /** From ⊕, or over an entry. */
     async open(id?: number): Promise<Form> {
-      const form = begin()
+      const form = mountForm()
       await form.openForm(id ? `${id}` : undefined)
       return form
     },
     /** It is kept a moment after the last key. */
     type(form: Form, text: string): void {
-      fill(form, text, uploaded)
+      fill(form, text, uploads)
       form.saveLocalDraft?.()
     },
-    read: (form: Form) => words(form),
+    read: (form: Form) => readTitle(form),
     /** Its page closes; what it sends goes on. */
-    leave(form: Form): void {
+    leavePage(form: Form): void {
       form.$options.onUnload?.forEach((hook) => hook.call(form))
       wrappers.get(form)!.unmount()
     },
     /** The app ends: it keeps nothing any more, and knows nothing of what it was sending. */
-    end(form: Form): void {
+    closeApp(form: Form): void {
       form.saveLocalDraft = () => {}
       form.draftStore?.markSent(form.localDraftId)
       wrappers.get(form)!.unmount()
     },
     async save(
       form: Form,
-      how: 'publish' | 'saveDraft',
-      over: keyof typeof networks = 'works',
+      action: 'publish' | 'saveDraft',
+      networkState: keyof typeof networks = 'works',
     ): Promise<void> {
-      network = networks[over]
+      network = networks[networkState]
       await nextTick() // nobody taps so soon
-      void form[how]()
+      void form[action]()
       form.onConfirmClick?.()
       await vi.waitUntil(() => !form.submitBusy)
       network = networks.works
@@ -213,12 +220,12 @@ export async function startFormHarness({ page, fill, words, states }: FormKind) 
     network: (state: keyof typeof networks | Network) =>
       void (network = typeof state === 'string' ? networks[state] : state),
     entries,
-    titles: () => entries().map(({ words, isOut }) => `${words}${isOut ? ' is out' : ''}`),
-    idOf: (title: string) => entries().find(({ words }) => words === title)!.id,
-    remove,
+    titles: () => entries().map(({ title, isPublished }) => `${title}${isPublished ? ' (published)' : ''}`),
+    idOf: (title: string) => entries().find((entry) => entry.title === title)!.id,
+    deleteEntry,
     /** As from a list on another device, or by a review. */
-    publish: (id: number) => move(id, 'public'),
-    takeOffline: (id: number) => move(id, 'offline'),
+    publish: (id: number) => setStatus(id, 'public'),
+    takeOffline: (id: number) => setStatus(id, 'offline'),
   }
 }
 

@@ -20,28 +20,28 @@ const [CATEGORY, INDUSTRY, ...REGION] = CHOICES.map(({ id, name }) => ({ id, nam
 
 export interface Uploaded {
   picture: string
-  film: string
+  video: string
 }
 
 /** How one kind of form is filled in, so that it can be sent, and what is read of it. */
 export interface FormKind {
   page: Component
-  fill(form: any, words: string, uploaded: Uploaded): void
-  words(form: any): string
+  fill(form: any, title: string, uploaded: Uploaded): void
+  readTitle(form: any): string
   /** Where it can stand besides, by the numbers of the server. */
   states?: { public: number; offline: number }
 }
 
 /** Of something that one offers: besides its words it has facts. */
-const listing = (page: Component, states: FormKind['states'], facts: object): FormKind => ({
+const listing = (page: Component, states: FormKind['states'], requiredFields: object): FormKind => ({
   page,
   states,
   fill: ({ form }, title, { picture }) =>
-    Object.assign(form, !form.images.length && { ...facts, images: [picture] }, {
+    Object.assign(form, !form.images.length && { ...requiredFields, images: [picture] }, {
       title,
       content: `<p>${title}</p>`,
     }),
-  words: ({ form }) => form.title,
+  readTitle: ({ form }) => form.title,
 })
 
 const days = { startDate: '2099-05-03', endDate: '2099-05-09' }
@@ -52,23 +52,23 @@ export const forms = {
     page: PostPictures,
     fill: (form, title, { picture }) =>
       Object.assign(form, { title, content: `<p>${title}</p>`, selectedImages: [picture] }),
-    words: (form) => form.title,
+    readTitle: (form) => form.title,
   },
   question: {
     page: PostQuestion,
     fill: (form, title) => Object.assign(form, { title, description: `<p>${title}</p>` }),
-    words: (form) => form.title,
+    readTitle: (form) => form.title,
   },
   video: {
     page: PostVideo,
-    fill: (form, title, { picture, film }) =>
+    fill: (form, title, { picture, video }) =>
       Object.assign(form, {
         title,
         content: `<p>${title}</p>`,
         selectedCover: picture,
-        videoData: { src: film, width: 4, height: 4 },
+        videoData: { src: video, width: 4, height: 4 },
       }),
-    words: (form) => form.title,
+    readTitle: (form) => form.title,
   },
   activity: listing(PostActivity, ACTIVITY_STATE, {
     categoryId: CATEGORY!.id,

@@ -4,10 +4,10 @@ const PARTS = {
   /** Done from a list on another device, or by a review. */
   elsewhere: { nothing: 14, 'takes it offline': 1, 'publishes it': 1, 'deletes it': 1 },
   /** Requests that got no reply because they are late. */
-  lateOnes: { wait: 1, arrive: 1 },
-  opens: { 'what is open': 3, '⊕': 3, 'an entry': 4 },
+  lateRequests: { wait: 1, arrive: 1 },
+  opens: { nothing: 3, 'a new form': 3, 'an entry': 4 },
   loading: { works: 5, fails: 1 },
-  writes: { 'a sign more': 6, 'a sign less': 1, 'something else': 1, nothing: 2 },
+  writes: { 'one character more': 6, 'one character less': 1, 'another text': 1, nothing: 2 },
   taps: { nothing: 2, 存草稿: 4, 发布: 3 },
   saving: { works: 8, 'loses the reply': 6, 'loses the request': 2, 'is late': 3, 'is slow': 4 },
   /** When something newer stands where the form would go. */
@@ -29,12 +29,12 @@ const ALONE: Partial<Step> = { device: 'phone', elsewhere: 'nothing' }
  */
 export function stepsOf(seed: number, count: number): Step[] {
   const random = randomFrom(seed)
-  const oneOf = (times: Record<string, number>): string => {
-    const names = Object.entries(times).flatMap(([name, count]) => Array<string>(count).fill(name))
+  const pick = (weights: Record<string, number>): string => {
+    const names = Object.entries(weights).flatMap(([name, count]) => Array<string>(count).fill(name))
     return names[Math.floor(random() * names.length)]!
   }
   return Array.from({ length: count }, () => {
-    const parts = Object.entries(PARTS).map(([part, times]) => [part, oneOf(times)])
+    const parts = Object.entries(PARTS).map(([part, weights]) => [part, pick(weights)])
     return { ...Object.fromEntries(parts), which: random(), ...(seed % 2 && ALONE) }
   })
 }

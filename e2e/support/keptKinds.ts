@@ -22,7 +22,7 @@ export interface KeptKind extends Pick<FormKind, 'page'> {
 
 const emptyForm: KeptKind['empty'] = (form) => JSON.parse(form.emptyForm)
 
-const entry = ({ page, fill }: FormKind): KeptKind => ({
+const contentForm = ({ page, fill }: FormKind): KeptKind => ({
   page,
   open: (form) => form.openForm(),
   fill: (form, uploaded) => fill(form, '甲', uploaded),
@@ -30,20 +30,20 @@ const entry = ({ page, fill }: FormKind): KeptKind => ({
   empty: emptyForm,
 })
 
-const application = (page: KeptKind['page'], known: object, texts: object): KeptKind => ({
+const verificationForm = (page: KeptKind['page'], loadedFields: object, typedFields: object): KeptKind => ({
   page,
-  open: (form) => (Object.assign(form, known), form.openForm()),
+  open: (form) => (Object.assign(form, loadedFields), form.openForm()),
   fill({ form }, { picture }) {
     for (const name of Object.keys(form))
       if (form[name].path === '') form[name] = { path: picture, src: 'a.jpg' }
-    Object.assign(form, texts)
+    Object.assign(form, typedFields)
   },
   send: (form) => form.submitAuth(),
   empty: emptyForm,
 })
 
 /** In a sheet over the page of an exhibition. */
-const overExhibition = (sheet: object): KeptKind['page'] => ({
+const exhibitionSheet = (sheet: object): KeptKind['page'] => ({
   extends: sheet,
   props: { visible: { default: true }, exhibition: { default: () => ({ lordid: 1, show: {} }) } },
 })
@@ -55,12 +55,12 @@ const visitor = { comname: '衡木', lxrname: name, lxrphone: phone, cardtype: '
 const idCard = { idcard: '31010119900307451X', idcardValid: '2021/12/28 - 长期' }
 
 export const keptKinds = {
-  ...(Object.fromEntries(Object.entries(forms).map(([name, kind]) => [name, entry(kind)])) as Record<
+  ...(Object.fromEntries(Object.entries(forms).map(([name, kind]) => [name, contentForm(kind)])) as Record<
     keyof typeof forms,
     KeptKind
   >),
-  'an application of a person': application(ApplyAsPerson, {}, { realname: name, ...idCard }),
-  'an application of a firm': application(
+  'a personal verification': verificationForm(ApplyAsPerson, {}, { realname: name, ...idCard }),
+  'a company verification': verificationForm(
     ApplyAsFirm,
     {},
     {
@@ -68,12 +68,12 @@ export const keptKinds = {
       ...{ legalName: name, legalIdcard: idCard.idcard, idcardValid: idCard.idcardValid },
     },
   ),
-  'an application for a role': application(
+  'a role application': verificationForm(
     ApplyForRole,
     { fansCount: 1e9, authStatus: { renzhengGr: VERIFICATION.verified } },
     { remark: '十年' },
   ),
-  'an order': {
+  'a tour order': {
     page: OrderTour,
     open: (form) => (
       Object.assign(form, { productId: '1', personCount: 2 }),
@@ -88,22 +88,22 @@ export const keptKinds = {
     send: (form) => form.onSubmit(),
     empty: () => ({ typedTravelers: [emptyTraveler()], booker: emptyBooker() }),
   },
-  'a sign-up': {
+  'an activity sign-up': {
     page: BuyActivity,
     open: (form) => ((form.activityId = '1'), form.loadActivity()),
     fill: (form) => (form.registrants = [{ ...registrant }, { ...registrant }]),
     send: (form) => form.confirmPay(),
     empty: () => ({ registrants: [{ name: '', certType: '', certNo: '', phone: '' }] }),
   },
-  'a booking of tickets': {
-    page: overExhibition(TicketSheet),
+  'a ticket booking': {
+    page: exhibitionSheet(TicketSheet),
     open: () => {},
     fill: (form) => (form.ticketVisitors = [{ ...visitor }, { ...visitor }]),
     send: (form) => form.submitTicket(),
     empty: () => ({ ticketVisitors: [emptyVisitor()] }),
   },
-  'a booking of a stand': {
-    page: overExhibition(BoothSheet),
+  'a booth booking': {
+    page: exhibitionSheet(BoothSheet),
     open: () => {},
     fill: (form) => Object.assign(form.boothForm, visitor, { zhantype: '标摊', zhanmianji: '9' }),
     send: (form) => form.submitBooth(),

@@ -8,51 +8,51 @@ export class LossyNetwork {
   /** What becomes of the next ones. */
   loading: Step['loading'] = 'works'
   saving: Step['saving'] = 'works'
-  private underWay = 0
-  private hasEnded = false
-  private late: (() => Promise<unknown>)[] = []
+  private pending = 0
+  private isAppClosed = false
+  private lateRequests: (() => Promise<unknown>)[] = []
   private heldReplies: (() => void)[] = []
 
-  readonly carry = async (request: Request): Promise<FakeReply | 'no reply'> => {
-    this.underWay++
+  readonly handle = async (request: Request): Promise<FakeReply | 'no reply'> => {
+    this.pending++
     const reply = await (request.method === 'GET' ? this.load(request) : this.save(request))
-    this.underWay--
+    this.pending--
     return reply
   }
 
   /** Until everything that can has arrived, and was answered. */
   async settle(): Promise<void> {
-    for (let quiet = 0; quiet < 2; quiet = this.underWay ? 0 : quiet + 1) await setImmediate()
+    for (let idleTurns = 0; idleTurns < 2; idleTurns = this.pending ? 0 : idleTurns + 1) await setImmediate()
   }
 
   /** Somebody still waits for a reply. */
-  get isSlow(): boolean {
+  get hasHeldReplies(): boolean {
     return this.heldReplies.length > 0
   }
 
-  async answerAtLast(): Promise<void> {
-    while (this.isSlow) {
-      this.heldReplies.splice(0).forEach((answer) => answer())
+  async releaseReplies(): Promise<void> {
+    while (this.hasHeldReplies) {
+      this.heldReplies.splice(0).forEach((release) => release())
       await this.settle() // the next one may be slow as well
     }
   }
 
-  async bringLateOnes(): Promise<void> {
-    for (const send of this.late.splice(0)) await send()
+  async deliverLateRequests(): Promise<void> {
+    for (const send of this.lateRequests.splice(0)) await send()
   }
 
   /** The app that waits for them has ended: what it would send after a lost reply goes nowhere. */
-  async endApp(): Promise<void> {
-    this.hasEnded = true
-    this.heldReplies.splice(0).forEach((answer) => answer())
+  async closeApp(): Promise<void> {
+    this.isAppClosed = true
+    this.heldReplies.splice(0).forEach((release) => release())
     await this.settle()
-    this.hasEnded = false
+    this.isAppClosed = false
   }
 
-  private async hold(): Promise<void> {
-    this.underWay--
-    await new Promise<void>((answer) => this.heldReplies.push(answer))
-    this.underWay++
+  private async holdReply(): Promise<void> {
+    this.pending--
+    await new Promise<void>((release) => this.heldReplies.push(release))
+    this.pending++
   }
 
   private load({ send }: Request): Promise<FakeReply> | 'no reply' {
@@ -61,12 +61,12 @@ export class LossyNetwork {
 
   private async save({ send }: Request): Promise<FakeReply | 'no reply'> {
     const { saving } = this
-    if (this.hasEnded) return 'no reply'
-    if (saving === 'is late') this.late.push(send)
+    if (this.isAppClosed) return 'no reply'
+    if (saving === 'is late') this.lateRequests.push(send)
     if (saving === 'is late' || saving === 'loses the request') return 'no reply'
 
     const reply = await send()
-    if (saving === 'is slow') await this.hold()
-    return this.hasEnded || saving === 'loses the reply' ? 'no reply' : reply
+    if (saving === 'is slow') await this.holdReply()
+    return this.isAppClosed || saving === 'loses the reply' ? 'no reply' : reply
   }
 }

@@ -11,85 +11,88 @@ export class TextOracle {
   private readonly latest: string[] = []
   /** What stood in the form before each text, by its first sign. */
   private readonly replaced = new Map<string, string>()
-  private readonly givenUp = new Set<string>()
-  private readonly mayBeTwice = new Set<string>()
-  private readonly mayBeOut = new Set<string>()
+  private readonly mayBeLost = new Set<string>()
+  private readonly mayBeDuplicated = new Set<string>()
+  private readonly mayHaveOlderVersions = new Set<string>()
 
-  goOn(words: string): string {
-    const sign = String.fromCodePoint('一'.codePointAt(0)! + this.texts.join('').length)
-    const text = words ? this.textOf(words) : this.texts.length
-    this.texts[text] = (this.texts[text] ?? '') + sign
-    return (this.latest[text] = words + sign)
+  append(title: string): string {
+    const character = String.fromCodePoint('一'.codePointAt(0)! + this.texts.join('').length)
+    const index = title ? this.indexOfText(title) : this.texts.length
+    this.texts[index] = (this.texts[index] ?? '') + character
+    return (this.latest[index] = title + character)
   }
 
   /** Begins another text in the same form. */
-  replace(words: string): string {
-    const sign = this.goOn('')
-    this.replaced.set(sign, words)
-    return sign
+  replace(title: string): string {
+    const character = this.append('')
+    this.replaced.set(character, title)
+    return character
   }
 
-  hasReplaced(words: string, by: string): boolean {
-    return this.replaced.get(by[0]!) === words
+  isReplacedBy(title: string, by: string): boolean {
+    return this.replaced.get(by[0]!) === title
   }
 
-  takeBack(words: string): string {
-    this.giveUp(words.at(-1)!)
-    return (this.latest[this.textOf(words)] = words.slice(0, -1))
+  deleteLast(title: string): string {
+    this.allowLoss(title.at(-1)!)
+    return (this.latest[this.indexOfText(title)] = title.slice(0, -1))
   }
 
   /** Whether he has left them so. */
-  hasLeft(words: string): boolean {
+  isLatest(title: string): boolean {
     return (
-      !words ||
-      this.mayBeTwice.has(words[0]!) ||
-      this.mayBeOut.has(words[0]!) ||
-      this.latest[this.textOf(words)] === words
+      !title ||
+      this.mayBeDuplicated.has(title[0]!) ||
+      this.mayHaveOlderVersions.has(title[0]!) ||
+      this.latest[this.indexOfText(title)] === title
     )
   }
 
   /** Nobody misses these any more. */
-  giveUp(words: string): void {
-    for (const sign of words) this.givenUp.add(sign)
+  allowLoss(title: string): void {
+    for (const character of title) this.mayBeLost.add(character)
   }
 
   /** He has chosen to keep both. */
-  allowTwice(words: string): void {
-    this.mayBeTwice.add(words[0]!)
+  allowDuplicate(title: string): void {
+    this.mayBeDuplicated.add(title[0]!)
   }
 
   /**
    * For all that he knows: other words are another entry then, and the same ones are not. What the form had sent before may
    * stay behind as it was.
    */
-  allowOut(words: string): void {
-    for (let text: string | undefined = words; text; text = this.replaced.get(text[0]!))
-      this.mayBeOut.add(text[0]!)
+  allowOlderVersions(title: string): void {
+    for (let version: string | undefined = title; version; version = this.replaced.get(version[0]!))
+      this.mayHaveOlderVersions.add(version[0]!)
   }
 
-  isOneText(words: string, others: string): boolean {
-    return this.textOf(words) === this.textOf(others)
+  isSameText(title: string, otherTitle: string): boolean {
+    return this.indexOfText(title) === this.indexOfText(otherTitle)
   }
 
-  faultsIn(entries: Entry[]): string[] {
-    const there = entries.map(({ words }) => words)
-    const timesOf = (sign: string): number => there.filter((words) => words.includes(sign)).length
-    const isLost = (sign: string): boolean => !timesOf(sign) && !this.givenUp.has(sign)
-    const isMixed = (words: string): boolean => [...words].some((sign) => !this.isOneText(sign, words))
+  findFaults(entries: Entry[]): string[] {
+    const titles = entries.map(({ title }) => title)
+    const countOf = (character: string): number => titles.filter((title) => title.includes(character)).length
+    const isLost = (character: string): boolean => !countOf(character) && !this.mayBeLost.has(character)
+    const isMixed = (title: string): boolean =>
+      [...title].some((character) => !this.isSameText(character, title))
     const isDoubled = (text: string): boolean => {
-      const its = there.filter((words) => this.isOneText(words, text))
-      const hasGoneBack = [...text].some((sign) => this.givenUp.has(sign))
-      const most = this.mayBeOut.has(text[0]!) ? new Set(its).size + Number(hasGoneBack) : 1
-      return its.length > most && !this.mayBeTwice.has(text[0]!)
+      const versions = titles.filter((title) => this.isSameText(title, text))
+      const hasDeletions = [...text].some((character) => this.mayBeLost.has(character))
+      const maxVersions = this.mayHaveOlderVersions.has(text[0]!)
+        ? new Set(versions).size + Number(hasDeletions)
+        : 1
+      return versions.length > maxVersions && !this.mayBeDuplicated.has(text[0]!)
     }
     return [
-      ...[...this.texts.join('')].filter(isLost).map((sign) => `"${sign}" is lost`),
-      ...there.filter(isMixed).map((words) => `"${words}" is made of two texts`),
-      ...this.texts.filter(isDoubled).map((text) => `two entries have words of "${text}"`),
+      ...[...this.texts.join('')].filter(isLost).map((character) => `"${character}" is lost`),
+      ...titles.filter(isMixed).map((title) => `"${title}" is mixed from two texts`),
+      ...this.texts.filter(isDoubled).map((text) => `two entries have characters of "${text}"`),
     ]
   }
 
-  private textOf(words: string): number {
-    return words ? this.texts.findIndex((text) => text.includes(words[0]!)) : -1
+  private indexOfText(title: string): number {
+    return title ? this.texts.findIndex((text) => text.includes(title[0]!)) : -1
   }
 }
