@@ -8,7 +8,7 @@ import { cutNetwork, loseFirstReplies, loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-const [OLD, NEW] = ['13800000001', '13800000002']
+const [OLD_PHONE, NEW_PHONE] = ['13800000001', '13800000002']
 
 const row = (page: Page, name: string) => page.getByRole('button', { name }).filter({ visible: true })
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true })
@@ -17,7 +17,7 @@ const confirm = (page: Page) => row(page, '确定').tap()
 /** Two phones of one user. */
 async function twoPhones(page: Page, { context }: OwnServer): Promise<Page> {
   const userId = addUser(context, {
-    phone: OLD,
+    phone: OLD_PHONE,
     nickname: '安娜',
     password: await hashPassword('harbour-7'),
   })
@@ -25,12 +25,12 @@ async function twoPhones(page: Page, { context }: OwnServer): Promise<Page> {
   for (const phone of [page, other])
     await skipOnboarding(phone, 'agreed', {
       token: startSession(context, userId),
-      user_info: JSON.stringify({ userId, nickname: '安娜', phone: OLD }),
+      user_info: JSON.stringify({ userId, nickname: '安娜', phone: OLD_PHONE }),
     })
   return other
 }
 
-test('a new password logs the other phone out, and a new number shows at once, though replies get lost', async ({
+test('a new password logs out the other phone, and a new phone number shows at once, even if replies get lost', async ({
   page,
   server,
 }) => {
@@ -57,23 +57,25 @@ test('a new password logs the other phone out, and a new number shows at once, t
   await other.getByRole('switch', { name: '系统消息' }).tap()
   await expect(other.getByText('您还没有登录，请先登录')).toBeVisible()
   const login = (password: string) =>
-    page.request.post('/open/auth/login', { form: { phone: OLD, password } }).then((reply) => reply.json())
+    page.request
+      .post('/open/auth/login', { form: { phone: OLD_PHONE, password } })
+      .then((reply) => reply.json())
   expect((await login('harbour-7')).code).toBe(400)
   expect((await login('lighthouse-8')).code).toBe(0)
 
   await row(page, '绑定手机 更换').tap()
   await expect(page.getByText('138****0001')).toBeVisible()
-  await field(page, '请输入新手机号').fill(`+86 ${NEW}`)
+  await field(page, '请输入新手机号').fill(`+86 ${NEW_PHONE}`)
   await row(page, '验证码').tap()
   await expectToast(page, '验证码已发送')
   await field(page, '验证码').fill(server.codes[1])
   await confirm(page)
   await expectToast(page, '手机号更换成功')
-  await expect(page.getByText(NEW)).toBeVisible()
-  expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: NEW }])
+  await expect(page.getByText(NEW_PHONE)).toBeVisible()
+  expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: NEW_PHONE }])
 })
 
-test('a switch that cannot be saved goes back, and one that is saved holds on every phone', async ({
+test("a switch moves back if saving fails, and a saved change shows on the user's other phone", async ({
   page,
   server,
 }) => {
@@ -93,10 +95,7 @@ test('a switch that cannot be saved goes back, and one that is saved holds on ev
   await expect(reminders(other)).not.toBeChecked()
 })
 
-test('a deleted account leaves the phone signed out, also when its reply was lost', async ({
-  page,
-  server,
-}) => {
+test('deleting the account logs the phone out, even if the reply is lost', async ({ page, server }) => {
   await twoPhones(page, server)
   // On a busy machine the app may ask this after the account has gone, and then it asks for a login.
   await page.route('**/unread', (route) => route.fulfill({ json: { code: 0, msg: '', data: {} } }))
@@ -114,19 +113,19 @@ test('a deleted account leaves the phone signed out, also when its reply was los
   await page.getByRole('button', { name: '申请退款' }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '取消', exact: true }).tap()
   await page.goBack()
-  const end = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
-  await end.tap()
+  const deleteButton = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
+  await deleteButton.tap()
   await expectToast(page, '请先勾选确认项')
   await page.getByRole('checkbox').tap()
   await page.getByRole('radio', { name: '删除我发布的全部内容' }).tap()
 
   await loseReply(page, '**/open/auth/deleteAccount')
-  const asked = page.waitForRequest('**/open/auth/deleteAccount')
-  await end.tap()
+  const sent = page.waitForRequest('**/open/auth/deleteAccount')
+  await deleteButton.tap()
   await expect(page.getByRole('alertdialog')).toContainText('注销后无法再申请退款')
   await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
   await expectToast(page, '账号已注销')
-  expect((await asked).postDataJSON()).toEqual({ keepContent: false })
+  expect((await sent).postDataJSON()).toEqual({ keepContent: false })
   await expect(page).toHaveURL(/pages\/index\/index/)
   expect(await page.evaluate(() => localStorage.getItem('app:token'))).toBeNull()
 })

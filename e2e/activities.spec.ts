@@ -37,7 +37,10 @@ async function fill(registrant: Locator, name: string): Promise<void> {
   await registrant.getByPlaceholder('联系电话').fill('13800000001')
 }
 
-test('from the filters to places for three, which a second user sees', async ({ browser, server }) => {
+test('a user finds an activity by filters and signs up three people, whom another user sees in its list', async ({
+  browser,
+  server,
+}) => {
   const { db } = server.context
   const [tea, sport] = ['茶会', '运动'].map((name) => db.insert('dics', { type: 8, name }))
   const place = '国际会展中心三号馆二层西侧的宴会厅与露台花园'
@@ -55,13 +58,13 @@ test('from the filters to places for three, which a second user sees', async ({ 
   await filter.getByRole('button', { name: '确定' }).tap()
   await expect(rows(page)).toHaveCount(1)
   await rows(page).filter({ hasText: '手冲茶会' }).tap()
-  const map = await page.getByRole('button', { name: `在地图中查看${place}` }).boundingBox()
-  expect(map!.x + map!.width).toBeLessThan(page.viewportSize()!.width)
+  const mapLink = await page.getByRole('button', { name: `在地图中查看${place}` }).boundingBox()
+  expect(mapLink!.x + mapLink!.width).toBeLessThan(page.viewportSize()!.width)
 
   await page.getByRole('button', { name: /^去报名/ }).tap()
-  const more = page.getByRole('button', { name: '增加' })
-  await more.tap()
-  await more.tap()
+  const addButton = page.getByRole('button', { name: '增加' })
+  await addButton.tap()
+  await addButton.tap()
   const registrant = (number: number) => page.getByRole('group', { name: `报名人${number}` })
   for (const [index, name] of ['林小舟', '陈屿', '周末'].entries()) await fill(registrant(index + 1), name)
   await page.getByRole('button', { name: '确认支付 ¥59.7' }).dblclick()
@@ -84,7 +87,7 @@ test('from the filters to places for three, which a second user sees', async ({ 
   await expect(rows(page)).toHaveCount(1) // it lay in the history once
 })
 
-test('a refused sign-up says why and keeps what was filled in', async ({ browser, server }) => {
+test('a refused sign-up shows the reason and keeps the entered data', async ({ browser, server }) => {
   const id = addActivity(server, '手冲茶会')
   const page = await phoneOf(browser, server, '林小舟')
   await page.goto(`/#/pages/durad/active_buy?id=${id}`)
@@ -105,7 +108,7 @@ test('a refused sign-up says why and keeps what was filled in', async ({ browser
   await expect(page.getByRole('dialog', { name: '报名成功' })).toContainText('1人报名 · ¥19.9')
 })
 
-test('who comes too late for the last place, or for an activity at all, sees so on the activity as well', async ({
+test('if an activity is full or offline before the user signs up, the form and the activity page say so', async ({
   browser,
   server,
 }) => {
@@ -143,28 +146,28 @@ test('who comes too late for the last place, or for an activity at all, sees so 
   await expect(ben.getByRole('heading', { name: '内容已下架' })).toBeVisible()
 })
 
-test('a position that comes late adds the distances and moves nothing', async ({ browser, server }) => {
+test('a late position adds distances to the list without moving its rows', async ({ browser, server }) => {
   addActivity(server, '远处', { lat: 31.9, start_at: server.context.now() - 2 * HOUR_MS })
   addActivity(server, '近处')
   const page = await phoneOf(browser, server, '林小舟')
   await page.addInitScript(() => {
-    const found = { coords: { latitude: 31.2, longitude: 121.4, accuracy: 5 }, timestamp: Date.now() }
-    navigator.geolocation.getCurrentPosition = (tell) => {
-      Object.assign(window, { findMe: () => tell(found as GeolocationPosition) })
+    const position = { coords: { latitude: 31.2, longitude: 121.4, accuracy: 5 }, timestamp: Date.now() }
+    navigator.geolocation.getCurrentPosition = (onSuccess) => {
+      Object.assign(window, { reportPosition: () => onSuccess(position as GeolocationPosition) })
     }
   })
   await page.goto('/#/pages/durad/active')
   await expect(rows(page)).toHaveText([/远处/, /近处/])
-  const places = () => rows(page).evaluateAll((all) => all.map((row) => row.getBoundingClientRect().top))
-  const before = await places()
+  const tops = () => rows(page).evaluateAll((all) => all.map((row) => row.getBoundingClientRect().top))
+  const before = await tops()
 
-  await page.waitForFunction(() => 'findMe' in window)
-  await page.evaluate(() => (window as unknown as { findMe: () => void }).findMe())
+  await page.waitForFunction(() => 'reportPosition' in window)
+  await page.evaluate(() => (window as unknown as { reportPosition: () => void }).reportPosition())
   await expect(rows(page)).toHaveText([/远处.*km/, /近处.*km/])
-  expect(await places()).toEqual(before)
+  expect(await tops()).toEqual(before)
 })
 
-test('of three quick taps on tabs the last one counts, whatever order the answers take', async ({
+test('after quick taps on three tabs the list shows the last one, in whatever order the replies arrive', async ({
   browser,
   server,
 }) => {
@@ -175,23 +178,23 @@ test('of three quick taps on tabs the last one counts, whatever order the answer
   await page.goto('/#/pages/durad/active')
   await expect(rows(page)).toHaveCount(2)
 
-  let answerFirst = (): void => {}
-  const lastIsShown = new Promise<void>((resolve) => (answerFirst = resolve))
+  let release = (): void => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route(/activity\/list.*tab=(hot|%E5%92%96)/, async (route) => {
-    await lastIsShown
+    await released
     await route.continue()
   })
   for (const name of ['热门', '咖啡', '夜跑']) await page.getByRole('tab', { name }).tap()
   await expect(rows(page)).toHaveText([/夜跑/])
-  const late = ['hot', '%E5%92%96'].map((tab) =>
+  const lateReplies = ['hot', '%E5%92%96'].map((tab) =>
     page.waitForResponse((reply) => reply.url().includes(`tab=${tab}`)),
   )
-  answerFirst()
-  for (const reply of await Promise.all(late)) await reply.finished()
+  release()
+  for (const reply of await Promise.all(lateReplies)) await reply.finished()
   await expect(rows(page)).toHaveText([/夜跑/])
 })
 
-test('after a gap in the network an activity comes with others like it', async ({ page, server }) => {
+test('after a network failure an activity loads together with its suggestions', async ({ page, server }) => {
   const [id, other] = [addActivity(server, '手冲茶会'), addActivity(server, '夜跑')]
   await logInAsNewUser(page, server, '林小舟')
   await page.goto(`/#/pages/durad/activeinfo?id=${other}`)

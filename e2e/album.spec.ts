@@ -43,7 +43,7 @@ async function openAlbum(page: Page): Promise<void> {
 const album = (page: Page) => page.getByRole('dialog', { name: '相册' })
 const photo = (page: Page, n: number) => album(page).getByRole('button', { name: `照片 ${n}`, exact: true })
 
-test('photos of the phone go into a comment, and the next time the album opens without a question', async ({
+test('photos from the album are added to a comment, and the next time the album does not ask for its folder', async ({
   page,
 }) => {
   await takePhotos(page, 3)
@@ -68,7 +68,7 @@ test('photos of the phone go into a comment, and the next time the album opens w
   await expect(photo(page, 3)).toBeVisible()
 })
 
-test('a long album comes page by page, and its folders are albums', async ({ page }) => {
+test('a long album loads page by page, and its folders are listed as albums', async ({ page }) => {
   await takePhotos(page, PHOTOS)
   await openAlbum(page)
   await album(page).getByRole('button', { name: '选择照片文件夹' }).tap()

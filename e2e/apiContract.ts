@@ -106,13 +106,16 @@ import type { topicsApi } from '@/api/topics'
 import type { userApi } from '@/api/user'
 
 /** What a call gives to its page. */
-type Asked<Call> = Call extends (...args: never[]) => Promise<{ data: infer Data }> ? Data : never
+type ExpectedData<Call> = Call extends (...args: never[]) => Promise<{ data: infer Data }> ? Data : never
 
 /** Compiles only where the server's function answers what the call asks for. */
-type Fits<_Service extends (...args: never[]) => Asked<Call> | Promise<Asked<Call>>, Call> = true
+type Fits<
+  _Service extends (...args: never[]) => ExpectedData<Call> | Promise<ExpectedData<Call>>,
+  Call,
+> = true
 
 /** What a page shows. Whoever may not see it gets less, and the page says why. */
-type Whole<Service extends (...args: never[]) => unknown> = () => OrUnknown<
+type FullReply<Service extends (...args: never[]) => unknown> = () => OrUnknown<
   Extract<ReturnType<Service>, { content: unknown } | { info: unknown }>
 >
 
@@ -120,7 +123,7 @@ type Whole<Service extends (...args: never[]) => unknown> = () => OrUnknown<
 type OrUnknown<Reply> = [Reply] extends [never] ? unknown : Reply
 
 /** With all the fields that may be missing: these have the same names on both sides, too. */
-type Filled<Service extends (...args: never[]) => unknown> = () => Required<ReturnType<Service>>
+type AllFields<Service extends (...args: never[]) => unknown> = () => Required<ReturnType<Service>>
 
 /**
  * What the server answers, held against what the app expects. In each line stands the function behind a route, and the
@@ -165,7 +168,7 @@ export type Replies = [
   Fits<typeof overview, typeof creatorApi.getOverview>,
   Fits<typeof ownWorks, typeof creatorApi.getWorksAnalysis>,
   Fits<typeof fansAnalysis, typeof creatorApi.getFansAnalysis>,
-  Fits<Whole<typeof exhibitionDetail>, typeof exhibitionApi.getDetail>,
+  Fits<FullReply<typeof exhibitionDetail>, typeof exhibitionApi.getDetail>,
   Fits<typeof similarExhibitions, typeof exhibitionApi.getRecommend>,
   Fits<typeof listReviews, typeof exhibitionApi.getReviews>,
   Fits<typeof ranking, typeof exhibitionListApi.getRanking>,
@@ -179,7 +182,7 @@ export type Replies = [
   Fits<typeof recommend, typeof homeApi.getFeed>,
   Fits<typeof newest, typeof homeApi.getQuestions>,
   Fits<typeof listOfFollowed, typeof homeApi.getFollowed>,
-  Fits<Whole<typeof postDetail>, typeof homeApi.getDetail>,
+  Fits<FullReply<typeof postDetail>, typeof homeApi.getDetail>,
   Fits<typeof worksOf, typeof getMineWorks>,
   Fits<typeof exhibitionsBy, typeof getMineZhanList>,
   Fits<typeof productsBy, typeof getMineProductList>,
@@ -205,11 +208,14 @@ export type Replies = [
   Fits<typeof bookingDetail, typeof orderApi.getBooking>,
   Fits<typeof recommendProducts, typeof productApi.getRecommended>,
   Fits<typeof newestProducts, typeof productApi.getVisas>,
-  Fits<Whole<typeof productDetail>, typeof productApi.getDetail>,
+  Fits<FullReply<typeof productDetail>, typeof productApi.getDetail>,
   Fits<typeof listSkus, typeof groupApi.getSkus>,
   Fits<typeof createOrder, typeof groupApi.createOrder>,
   Fits<typeof saveProduct, typeof groupApi.save>,
-  Fits<Filled<typeof productForm>, () => Promise<{ data: Required<Asked<typeof groupApi.getDetail>> }>>,
+  Fits<
+    AllFields<typeof productForm>,
+    () => Promise<{ data: Required<ExpectedData<typeof groupApi.getDetail>> }>
+  >,
   Fits<typeof productWords, typeof groupApi.getPublicDetail>,
   Fits<typeof enterpriseDashboard, typeof qiyehaoApi.getDashboard>,
   Fits<typeof ownListings, typeof qiyehaoApi.getProducts>,

@@ -8,17 +8,17 @@ import { centreOf, drag } from './support/touch'
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const heading = (page: Page, name: string) => page.getByRole('heading', { name })
 
-async function openRain(page: Page): Promise<void> {
+async function openCardRain(page: Page): Promise<void> {
   await page.goto('/#/pages/post/card_yu')
   await button(page, '暂不').tap() // this phone doesn't tell where it is
   await expect(page.getByRole('dialog')).toHaveCount(0)
 }
 
-test('two people are matched, exchange their cards and talk', async ({ browser, server }) => {
+test('two users are matched, exchange business cards and chat', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   server.context.db.run("UPDATE users SET seen_at = 1, city = '杭州市', company = '禾木家居'")
 
-  await openRain(anna.page)
+  await openCardRain(anna.page)
   await button(anna.page, '立即匹配').tap()
   await expect(heading(anna.page, '匹配成功')).toBeVisible()
   await expect(anna.page.getByText('同城')).toBeVisible()
@@ -50,15 +50,15 @@ test('two people are matched, exchange their cards and talk', async ({ browser, 
   await expect(anna.page.getByText('展位上见')).toBeVisible()
 })
 
-test('without a network the own card and its code show, and the rain comes once it is back', async ({
+test('offline, users see their own card and its QR code, and the card rain loads when the network is back', async ({
   browser,
   server,
 }) => {
   const { page } = await phoneOf(browser, server, '安娜')
   await phoneOf(browser, server, '本')
   server.context.db.run('UPDATE users SET lat = 31, lng = 121')
-  const calls = /\/open\//
-  await page.route(calls, (route) => route.abort())
+  const apiCalls = /\/open\//
+  await page.route(apiCalls, (route) => route.abort())
   await page.goto('/#/pages/post/card_yu_mingpian')
   await expect(heading(page, '安娜')).toBeVisible()
   await button(page, '分享名片').tap()
@@ -66,24 +66,24 @@ test('without a network the own card and its code show, and the rain comes once 
 
   await page.goto('/#/pages/post/card_yu')
   await expect(heading(page, '加载失败')).toBeVisible()
-  await page.unroute(calls)
+  await page.unroute(apiCalls)
   await page.evaluate(() => window.dispatchEvent(new Event('online'))) // no button is needed, and it may be gone
   await expect(page.getByText('当前 2 人参与中')).toBeVisible()
 })
 
-test('a match whose reply was lost costs one of ten, the eleventh is refused, and one step back leads out', async ({
+test('a match counts once even if its reply is lost, back leaves it in one step, and the eleventh is refused', async ({
   browser,
   server,
 }) => {
   const { page, userId } = await phoneOf(browser, server, '安娜')
   await phoneOf(browser, server, '本')
   server.context.db.run('UPDATE users SET seen_at = 1')
-  await openRain(page)
+  await openCardRain(page)
 
-  let lost = 0
+  let attempts = 0
   await page.route('**/card/match/list*', async (route) => {
     await route.fetch()
-    if (lost++) await route.continue()
+    if (attempts++) await route.continue()
     else await route.abort()
   })
   await button(page, '立即匹配').tap()
@@ -95,13 +95,13 @@ test('a match whose reply was lost costs one of ten, the eleventh is refused, an
   await expect(page.getByText('今日剩余匹配机会： 8')).toBeVisible()
 
   // A face moves all the time, and soon one of them is drawn.
-  const chosen = page.waitForFunction(() => {
+  const tapped = page.waitForFunction(() => {
     const face = document.querySelector<HTMLElement>('.slot[aria-label="本"]')
     face?.click()
     return face
   })
   await button(page, '立即匹配').tap()
-  await chosen
+  await tapped
   await expect(heading(page, '匹配成功')).toBeVisible()
   for (let i = 0; i < 7; i++) addEvent(server.context, { kind: 'match', user_id: userId })
   await button(page, '重新匹配').tap()
@@ -110,7 +110,7 @@ test('a match whose reply was lost costs one of ten, the eleventh is refused, an
   await expect(page.getByRole('dialog', { name: '今日匹配次数已用完' })).toBeVisible()
 })
 
-test('three quick changes of the settings hold on a slow line, and a refused one is taken back', async ({
+test('quick changes of the match settings are all saved on a slow network, and a failed one is undone', async ({
   browser,
   server,
 }) => {

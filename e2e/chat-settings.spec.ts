@@ -9,7 +9,7 @@ import { test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
 import { expectToast } from './support/toast'
 
-test('an owner renames a group, invites somebody who joins, and takes him out again', async ({
+test('a group owner renames the group, invites a user, and removes them after they have joined', async ({
   browser,
   server,
 }) => {
@@ -55,7 +55,7 @@ test('an owner renames a group, invites somebody who joins, and takes him out ag
   await expect(page).toHaveURL(/index\/index$/) // what lay below the conversation
 })
 
-test('an announcement that is opened before its group has loaded is not saved away', async ({
+test('an announcement that is opened while its group is loading gets its text and can be edited', async ({
   browser,
   server,
 }) => {
@@ -63,25 +63,28 @@ test('an announcement that is opened before its group has loaded is not saved aw
   const anna = await phoneOf(browser, server, '安娜')
   const form = { name: '早餐会', intro: '', memberIds: [], isPublic: false, needFollow: false }
   const group = createGroup(context, anna.userId, form)
-  const said = () => context.db.value<string>('SELECT notice FROM chats WHERE id = ?', group)
+  const savedText = () => context.db.value<string>('SELECT notice FROM chats WHERE id = ?', group)
   saveAnnouncement(context, anna.userId, group, '周五八点')
 
   const { page } = anna
-  let answer = () => {}
-  const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
-  await page.route('**/open/chat/group/m*', (route) => mayAnswer.then(() => route.continue()))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/open/chat/group/m*', (route) => released.then(() => route.continue()))
   await page.goto(`/#/pages/messages/group_set?sessionId=${group}`)
   await page.getByRole('button', { name: '群公告' }).tap()
-  answer()
+  release()
   const field = page.getByRole('textbox', { name: '群公告' })
   await expect(field).toHaveValue('周五八点')
   await field.fill('周五九点')
   await page.getByRole('button', { name: '保存' }).tap()
   await expectToast(page, '公告已更新')
-  expect(said()).toBe('周五九点')
+  expect(savedText()).toBe('周五九点')
 })
 
-test('a plain member reads the announcement and changes nothing', async ({ browser, server }) => {
+test('an ordinary group member can read the announcement, but not change the group', async ({
+  browser,
+  server,
+}) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const form = { name: '早餐会', intro: '', memberIds: [], isPublic: true, needFollow: false }
@@ -99,7 +102,7 @@ test('a plain member reads the announcement and changes nothing', async ({ brows
   await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
 })
 
-test('switches that are tapped quickly are all kept, and a cleared history is gone from the chat below', async ({
+test('quickly tapped chat settings are all saved, and clearing the history empties the chat for one user only', async ({
   browser,
   server,
 }) => {
@@ -131,7 +134,7 @@ test('switches that are tapped quickly are all kept, and a cleared history is go
   await expect(ben.page.getByText('你好')).toBeVisible()
 })
 
-test('a word said long ago is found in its conversation, which opens there', async ({ browser, server }) => {
+test('searching a chat finds an old message and opens the chat at it', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const chat = openPrivateChat(context, anna.userId, ben.userId)
@@ -156,7 +159,7 @@ test('a word said long ago is found in its conversation, which opens there', asy
   await expect(page.getByText('共 1 条与"定金"相关的聊天记录')).toBeVisible()
 })
 
-test('people, groups and messages are found while one types', async ({ browser, server }) => {
+test('contacts, groups and messages are found while the user types', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '展台小本')]
   const form = { name: '展台互助群', intro: '', memberIds: [], isPublic: true, needFollow: false }
@@ -178,7 +181,7 @@ test('people, groups and messages are found while one types', async ({ browser, 
   await expect(page.getByText('搜索联系人、群聊名称或聊天内容')).toBeVisible()
 })
 
-test('who accepts a card request talks to the other one at once', async ({ browser, server }) => {
+test('accepting a card request opens the chat with its sender', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const card = { from_id: ben.userId, to_id: anna.userId, created_at: context.now() }

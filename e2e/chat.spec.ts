@@ -12,10 +12,7 @@ import { openChat, type Phone, phoneOf, talk, write } from './support/phones'
 
 const texts = ({ page }: Phone) => page.locator('.message-bubble .text')
 
-test('two phones exchange messages, lose the network in the middle and end with the same history', async ({
-  browser,
-  server,
-}) => {
+test('two phones show the same chat history after one of them was offline', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   await openChat(anna, ben)
   await openChat(ben, anna)
@@ -57,7 +54,10 @@ test('two phones exchange messages, lose the network in the middle and end with 
   }
 })
 
-test('a message whose answer was lost is there once on both sides', async ({ browser, server }) => {
+test('a message is shown once on both phones, even if the reply to sending it is lost', async ({
+  browser,
+  server,
+}) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   talk(server, ben, anna, 1)
   await openChat(anna, ben)
@@ -71,10 +71,7 @@ test('a message whose answer was lost is there once on both sides', async ({ bro
   await expect(anna.page.getByRole('button', { name: '重新发送' })).toBeHidden()
 })
 
-test('a conversation of 10,000 messages opens at its end, and its list stays short', async ({
-  browser,
-  server,
-}) => {
+test('a chat with 10,000 messages opens at its end and renders few rows', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   talk(server, ben, anna, 10_000)
   await openChat(anna, ben)
@@ -82,16 +79,16 @@ test('a conversation of 10,000 messages opens at its end, and its list stays sho
   const { page } = anna
   await expect(page.getByText('第10000条')).toBeInViewport()
   await page.locator('.message-list').hover()
-  const oldestDrawn = async () =>
+  const oldestRendered = async () =>
     Number(/第(\d+)条/.exec(await page.locator('.message-row').first().innerText())![1])
   await expect(async () => {
     await page.mouse.wheel(0, -700)
     expect(await page.locator('.message-row').count()).toBeLessThanOrEqual(60)
-    expect(await oldestDrawn()).toBeLessThan(9850)
+    expect(await oldestRendered()).toBeLessThan(9850)
   }).toPass({ intervals: [200] }) // an iPhone takes older ones in while the list rests
 })
 
-test('what is said while a conversation opens stands in it', async ({ browser, server }) => {
+test('a message that arrives while its chat is loading is shown', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   talk(server, ben, anna, 1)
   const { page } = anna
@@ -110,10 +107,7 @@ test('what is said while a conversation opens stands in it', async ({ browser, s
   await expect(texts(anna)).toHaveText([/第1条/, '看到了吗'])
 })
 
-test('what was said at once in a conversation that had been empty can all be read', async ({
-  browser,
-  server,
-}) => {
+test('many messages that arrive at once in an empty chat can all be read', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const chat = openPrivateChat(context, anna.userId, ben.userId)
@@ -131,7 +125,7 @@ test('what was said at once in a conversation that had been empty can all be rea
   }).toPass({ intervals: [50] })
 })
 
-test('a message of long ago is found, and older ones that come leave the reader where he is @iphone', async ({
+test('a chat opens at an old search result, and loading older messages does not move the visible ones @iphone', async ({
   browser,
   server,
 }) => {
@@ -143,23 +137,23 @@ test('a message of long ago is found, and older ones that come leave the reader 
   await expect(found).toBeInViewport()
   const list = page.locator('.message-list')
 
-  let answer = () => {}
-  const answered = new Promise<void>((resolve) => (answer = resolve))
-  await page.route(/lastMessageId=/, (route) => answered.then(() => route.continue()))
-  const asked = page.waitForRequest(/lastMessageId=/)
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(/lastMessageId=/, (route) => released.then(() => route.continue()))
+  const requested = page.waitForRequest(/lastMessageId=/)
   await list.hover()
   await page.mouse.wheel(0, -600)
-  await asked
+  await requested
 
   const height = () => list.evaluate((element) => element.scrollHeight)
-  const read = page.locator(`#msg-${id - 8}`)
-  const [before, place] = [await height(), await read.boundingBox()]
-  answer()
+  const visible = page.locator(`#msg-${id - 8}`)
+  const [before, place] = [await height(), await visible.boundingBox()]
+  release()
   await expect.poll(height).toBeGreaterThan(before)
-  await expect.poll(async () => Math.abs((await read.boundingBox())!.y - place!.y)).toBeLessThan(2)
+  await expect.poll(async () => Math.abs((await visible.boundingBox())!.y - place!.y)).toBeLessThan(2)
 })
 
-test('who leaves a conversation in the middle of a sentence goes on with it later', async ({
+test('an unfinished message is still in the field when the user returns to the chat', async ({
   browser,
   server,
 }) => {
@@ -184,7 +178,10 @@ test('who leaves a conversation in the middle of a sentence goes on with it late
   await expect(field).toBeHidden()
 })
 
-test('keyboard and emoji change places without a move', async ({ browser, server }) => {
+test('switching between the keyboard and the emoji panel does not move the input field', async ({
+  browser,
+  server,
+}) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   talk(server, ben, anna, 30)
   await openChat(anna, ben)
@@ -198,7 +195,7 @@ test('keyboard and emoji change places without a move', async ({ browser, server
   const composer = page.locator('.chat-composer')
   await expect.poll(async () => Math.round((await composer.boundingBox())!.height)).toBeGreaterThan(320)
   await expect(last).toBeInViewport({ ratio: 1 })
-  const places = await watchTop(composer)
+  const topsSeen = await watchTop(composer)
   await page.getByRole('button', { name: '表情' }).tap()
   await page.getByRole('button', { name: '😀' }).tap()
   await expect(field).not.toBeFocused()
@@ -206,10 +203,10 @@ test('keyboard and emoji change places without a move', async ({ browser, server
   await expect(field).toBeFocused()
   await page.getByText('第29条').tap()
   await expect(field).toBeFocused()
-  expect(await places()).toHaveLength(1)
+  expect(await topsSeen()).toHaveLength(1)
 })
 
-test('a group takes in whoever opens it, and shows at once what is said and taken back', async ({
+test('opening a public group joins it, and its new and recalled messages show at once', async ({
   browser,
   server,
 }) => {
@@ -221,11 +218,11 @@ test('a group takes in whoever opens it, and shows at once what is said and take
   context.db.insert('members', { chat_id: group, user_id: anna.userId, role: 0, joined_at: 0 })
   const say = (content: string) => sendMessage(context, anna.userId, group, { type: 0, content })
 
-  const asked: string[] = []
-  ben.page.on('request', (request) => asked.push(new URL(request.url()).pathname))
+  const requests: string[] = []
+  ben.page.on('request', (request) => requests.push(new URL(request.url()).pathname))
   await ben.page.route('**/open/chat/join', async (route) => {
     await ben.page.locator('.message-list .skeleton').tap({ trial: true })
-    expect(asked).not.toContain('/open/chat/messages') // who isn't in the group yet may not read it
+    expect(requests).not.toContain('/open/chat/messages') // who isn't in the group yet may not read it
     await route.continue()
   })
   await ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
@@ -246,7 +243,7 @@ test('a group takes in whoever opens it, and shows at once what is said and take
   await expect(texts(ben)).toHaveText(['早'])
 })
 
-test('a link in a message opens a page of the app, but no login, and a foreign page only after a question', async ({
+test('links in messages open pages of the app, but never confirm a login, and ask before external sites', async ({
   browser,
   server,
 }) => {

@@ -4,22 +4,22 @@ import { skipOnboarding, logIn, readGuide } from './support/login'
 import { expectToast } from './support/toast'
 
 /** Lets the page have the scripts of its start alone, until the returned function is called. */
-async function loseScripts(page: Page): Promise<() => void> {
-  const start = await (await page.request.get('/')).text()
-  let isDown = true
+async function blockScripts(page: Page): Promise<() => void> {
+  const startPage = await (await page.request.get('/')).text()
+  let isBlocked = true
   await page.route('**/assets/*.js', async (route) => {
-    const comesWithStart = start.includes(new URL(route.request().url()).pathname)
-    await (isDown && !comesWithStart ? route.abort() : route.continue())
+    const isOnStartPage = startPage.includes(new URL(route.request().url()).pathname)
+    await (isBlocked && !isOnStartPage ? route.abort() : route.continue())
   })
-  return () => (isDown = false)
+  return () => (isBlocked = false)
 }
 
 const exhibitions = (page: Page) => page.getByRole('button', { name: '展会', exact: true })
 
-test('a network that fails before the first page gets another try, and the link that led here opens', async ({
+test('if the first page fails to load, the user can retry, and the requested link opens', async ({
   page,
 }) => {
-  const restore = await loseScripts(page)
+  const restore = await blockScripts(page)
   await page.goto('/info/txt/?id=2001')
   const retry = page.getByRole('button', { name: '重试' })
   await expect(retry).toBeVisible()
@@ -30,22 +30,24 @@ test('a network that fails before the first page gets another try, and the link 
   await expect(page.getByRole('button', { name: '说点什么吧!' })).toBeVisible()
 })
 
-test('a link whose page is lost says so above the first page', async ({ page }) => {
+test('if the page of a link fails to load, the home page opens with a message', async ({ page }) => {
   await skipOnboarding(page)
-  await loseScripts(page)
+  await blockScripts(page)
   await page.goto('/info/txt/?id=2001')
   await expectToast(page, '打开失败，请稍后重试')
   await expect(exhibitions(page)).toBeVisible()
 })
 
-for (const lost of ['index-*.js', 'index-*.css'])
-  test(`without ${lost} the start page itself says so, and offers another try`, async ({ page }) => {
+for (const file of ['index-*.js', 'index-*.css'])
+  test(`if ${file} fails to load, the static start page offers a retry`, async ({ page }) => {
     await skipOnboarding(page)
-    await page.route(`**/assets/${lost}`, (route) => route.abort())
+    await page.route(`**/assets/${file}`, (route) => route.abort())
     await page.goto('/info/txt/?id=2001')
     const retry = page.getByRole('link', { name: '重试' })
     await expect(retry).toBeHidden()
-    await page.evaluate(() => document.getAnimations().forEach((moving) => (moving.currentTime = 15_000)))
+    await page.evaluate(() =>
+      document.getAnimations().forEach((animation) => (animation.currentTime = 15_000)),
+    )
     await expect(retry).toBeVisible()
     await page.unrouteAll()
     await retry.tap()
@@ -53,13 +55,13 @@ for (const lost of ['index-*.js', 'index-*.css'])
     await expect(retry).toBeHidden()
   })
 
-test('where the first script runs before its styles are there, as in Safari, the app waits for them', async ({
+test('if the first script runs before its styles have loaded, as in Safari, the app waits for them', async ({
   page,
 }) => {
   await skipOnboarding(page)
   await page.route('/', async (route) => {
-    const start = await (await route.fetch()).text()
-    const body = start.replace('<link rel="stylesheet"', '<link disabled rel="stylesheet"')
+    const startPage = await (await route.fetch()).text()
+    const body = startPage.replace('<link rel="stylesheet"', '<link disabled rel="stylesheet"')
     await route.fulfill({ contentType: 'text/html', body })
   })
   await page.goto('/')
@@ -71,7 +73,7 @@ test('where the first script runs before its styles are there, as in Safari, the
   await expect(page.locator('#splash')).toBeHidden()
 })
 
-test('a form whose editor is lost says so, and gets it by another try', async ({ page }) => {
+test('if the editor of a form fails to load, the user can retry', async ({ page }) => {
   await logIn(page, '13800000001')
   await page.route('**/assets/RichEditor-*.js', (route) => route.abort())
   await page.goto('/#/pages/post/post_wenda1?content=1')
@@ -83,9 +85,9 @@ test('a form whose editor is lost says so, and gets it by another try', async ({
   await expect(retry).toBeHidden()
 })
 
-test('a tab whose page is lost says so, and opens it at the next tap', async ({ page }) => {
+test('if the page of a tab fails to load, a message says so, and the next tap opens it', async ({ page }) => {
   await logIn(page, '13800000001')
-  const restore = await loseScripts(page)
+  const restore = await blockScripts(page)
   await page.goto('/')
   await exhibitions(page).tap()
   await expectToast(page, '打开失败，请稍后重试')
@@ -94,7 +96,7 @@ test('a tab whose page is lost says so, and opens it at the next tap', async ({ 
   await expect(page).toHaveURL(/zhan_today/)
 })
 
-test('a page gives a shared part its own look, also when its styles came late', async ({ page }) => {
+test('a page overrides the styles of a shared component, even if those load late', async ({ page }) => {
   await skipOnboarding(page)
   await page.route('**/assets/common-*.css', (route) => route.abort())
   await page.goto('/')
@@ -106,9 +108,9 @@ test('a page gives a shared part its own look, also when its styles came late', 
   await expect(page.locator('.strip').filter({ hasText: '同城' })).toHaveCSS('height', '0px')
 })
 
-test('after a new build, the files of the old one are gone: the app opens anew', async ({ page }) => {
+test("if a new build has replaced the app's files, the user is asked to reopen the app", async ({ page }) => {
   await logIn(page, '13800000001')
-  await loseScripts(page)
+  await blockScripts(page)
   await page.goto('/')
   await page.route('/', (route) => route.fulfill({ body: '<script src="/assets/later.js">' }))
   await exhibitions(page).tap()
@@ -119,14 +121,14 @@ test('after a new build, the files of the old one are gone: the app opens anew',
   await expect(page).toHaveURL(/zhan_today/)
 })
 
-test('a layer that could not be loaded comes at the next tap', async ({ page }) => {
+test('a sheet that failed to load opens at the next tap', async ({ page }) => {
   await logIn(page, '13800000001')
   await page.goto('/#/pages/info/info?id=2014')
   const comment = page.getByRole('button', { name: '说点什么吧!' }).first()
   await expect(comment).toBeVisible()
   await page.waitForLoadState('networkidle')
 
-  const restore = await loseScripts(page)
+  const restore = await blockScripts(page)
   await comment.tap()
   await fieldHasSunk(page)
   const picture = page.locator('.cmt-panel').getByRole('button', { name: '图片', exact: true })
@@ -137,22 +139,22 @@ test('a layer that could not be loaded comes at the next tap', async ({ page }) 
   await expect(page.getByRole('button', { name: '用系统相册选择' })).toBeVisible()
 })
 
-test('pictures that are lost leave their place as it is, and come when the network is back', async ({
+test('pictures that fail to load keep their space and are loaded again when the network is back', async ({
   page,
 }) => {
   await logIn(page, '13800000001')
-  let isDown = true
-  await page.route('**/files/**', (route) => (isDown ? route.abort() : route.continue()))
+  let isBlocked = true
+  await page.route('**/files/**', (route) => (isBlocked ? route.abort() : route.continue()))
   await page.goto('/#/pages/durad/zhan_today')
   const cover = page.locator('section', { hasText: '正在进行' }).locator('img').first()
   const sizeOf = () => cover.evaluate((img: HTMLElement) => [img.offsetWidth, img.offsetHeight])
   await expect(cover).toHaveCSS('content', /svg/) // instead of the browser's torn icon
-  const place = await sizeOf()
+  const sizeBefore = await sizeOf()
 
   await page.context().setOffline(true)
-  isDown = false
+  isBlocked = false
   await page.context().setOffline(false)
   await expect(page.locator('img[data-lost]')).toHaveCount(0)
   await expect(cover).toHaveCSS('content', 'normal')
-  expect(await sizeOf()).toEqual(place)
+  expect(await sizeOf()).toEqual(sizeBefore)
 })

@@ -54,7 +54,7 @@ const countOf = async (page: Page): Promise<number> =>
 
 const send = (page: Page): Promise<void> => panel(page).getByRole('button', { name: '发送' }).first().tap()
 
-test('two people talk under a post, and both see the same', async ({ browser }) => {
+test('two users comment on a post and see the same comments', async ({ browser }) => {
   const [{ page: writer }, { page: reader }] = await Promise.all(
     [WRITER, READER].map((phone) => phoneOf(browser, phone)),
   )
@@ -81,15 +81,15 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
   await expect(panel(writer)).toBeHidden()
 
   await openPost(reader, POST)
-  const seen = list(reader).getByRole('article').first()
-  await expect(seen).toContainText(`<b>好看</b><img src=x onerror="document.title=1"> ${mention}`)
-  await expect(seen.getByRole('button', { name: /^查看图片/ })).toHaveCount(4)
-  await expect(seen.getByText(mention)).toHaveCSS('color', 'rgb(0, 82, 255)')
+  const comment = list(reader).getByRole('article').first()
+  await expect(comment).toContainText(`<b>好看</b><img src=x onerror="document.title=1"> ${mention}`)
+  await expect(comment.getByRole('button', { name: /^查看图片/ })).toHaveCount(4)
+  await expect(comment.getByText(mention)).toHaveCSS('color', 'rgb(0, 82, 255)')
   await expect.poll(() => countOf(reader)).toBe(before + 1)
 
-  await seen.getByRole('button', { name: '赞' }).tap()
-  await expect(seen.getByRole('button', { name: '赞' })).toHaveText('1')
-  await seen.getByRole('button', { name: /^回复/ }).tap()
+  await comment.getByRole('button', { name: '赞' }).tap()
+  await expect(comment.getByRole('button', { name: '赞' })).toHaveText('1')
+  await comment.getByRole('button', { name: /^回复/ }).tap()
   await panel(reader).getByRole('textbox').fill('说得对')
   await send(reader)
   await expect.poll(() => countOf(reader)).toBe(before + 2)
@@ -111,7 +111,9 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
   expect(await countOf(reader)).toBe(before)
 })
 
-test('emoji take the place of the keyboard, and it takes theirs, without a move', async ({ page }) => {
+test('switching between the keyboard and the emoji panel does not move the comment field', async ({
+  page,
+}) => {
   await logIn(page, WRITER)
   await openPost(page, POST)
   await addKeyboard(page, KEYBOARD_PX)
@@ -120,7 +122,7 @@ test('emoji take the place of the keyboard, and it takes theirs, without a move'
   const field = panel(page).getByRole('textbox')
   await expect(panel(page).locator('.below')).toHaveCSS('height', `${KEYBOARD_PX}px`)
   await expect.poll(async () => bottomOf(await panel(page).boundingBox())).toBe(844)
-  const places = await watchTop(panel(page))
+  const topsSeen = await watchTop(panel(page))
 
   const emoji = panel(page).getByRole('button', { name: '表情' })
   await emoji.tap()
@@ -129,25 +131,25 @@ test('emoji take the place of the keyboard, and it takes theirs, without a move'
   await tapAgain(emoji)
   await expect(panel(page).getByRole('tab', { name: '收藏' })).toBeHidden()
   await expect(field).toBeFocused()
-  expect(await places()).toHaveLength(1)
+  expect(await topsSeen()).toHaveLength(1)
 })
 
-test('a field that sinks because no keyboard comes is closed by no tap that was meant for it', async ({
+test('while the comment field moves down because no keyboard opens, a tap beside it does not close it', async ({
   page,
 }) => {
   await logIn(page, WRITER)
   await openPost(page, POST)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
-  const atTheSinking = await panel(page).evaluate(async (panel) => {
+  const pointerEvents = await panel(page).evaluate(async (panel) => {
     const backdrop = panel.previousElementSibling!
     const below = panel.querySelector<HTMLElement>('.below')!
     while (below.style.height !== '0px') await new Promise(requestAnimationFrame)
     return getComputedStyle(backdrop).pointerEvents
   })
-  expect(atTheSinking).toBe('none')
+  expect(pointerEvents).toBe('none')
 })
 
-test('Esc closes one layer after the other, wherever the focus is', async ({ page }) => {
+test('Escape closes one layer after the other, wherever the focus is', async ({ page }) => {
   await logIn(page, WRITER)
   await openPost(page, POST)
   await page.getByRole('contentinfo').getByRole('button').last().tap()
@@ -162,7 +164,7 @@ test('Esc closes one layer after the other, wherever the focus is', async ({ pag
   await expect(page).toHaveURL(new RegExp(`id=${POST}`))
 })
 
-test('a mention does not eat what an input method still holds back', async ({ page }) => {
+test('inserting a mention keeps the text that an input method is still composing', async ({ page }) => {
   await logIn(page, WRITER)
   await openPost(page, POST)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()

@@ -6,16 +6,16 @@ const PHONE = '13800138000'
 const PASSWORD = 'demo-login-1'
 
 /** All that the page, and the browser about it, writes into the console. */
-function listen(page: Page): () => string {
+function recordConsole(page: Page): () => string {
   const lines: string[] = []
   page.on('console', (message) => lines.push(message.text()))
   return () => lines.join('\n')
 }
 
-test('a refused login leaves nothing secret in the console, even when the server repeats it', async ({
+test("a refused login logs no phone number or password to the console, even if the server's reply contains them", async ({
   page,
 }) => {
-  const said = listen(page)
+  const consoleText = recordConsole(page)
   await skipOnboarding(page)
   await page.route('**/open/auth/login', (route) =>
     route.fulfill({ json: { code: 1, msg: `refused: ${route.request().postData()}` } }),
@@ -28,6 +28,6 @@ test('a refused login leaves nothing secret in the console, even when the server
   await page.keyboard.press('Enter')
   await page.keyboard.press('End') // on the slider, which has the focus
 
-  await expect.poll(said).toContain('refused: phone=***&password=***')
-  expect(said()).not.toMatch(new RegExp(`${PHONE}|${PASSWORD}`))
+  await expect.poll(consoleText).toContain('refused: phone=***&password=***')
+  expect(consoleText()).not.toMatch(new RegExp(`${PHONE}|${PASSWORD}`))
 })

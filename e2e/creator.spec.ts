@@ -8,7 +8,7 @@ import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
 /** What a screen reader says of the chart, from its first day to its last. */
-async function courseOf(page: Page, figure: string): Promise<number[]> {
+async function dailyValues(page: Page, figure: string): Promise<number[]> {
   const slider = page.getByRole('slider', { name: `${figure}，每日` })
   await expect(slider).not.toHaveAttribute('aria-valuetext', '加载中')
   await slider.press('Home')
@@ -20,7 +20,7 @@ async function courseOf(page: Page, figure: string): Promise<number[]> {
   return values.map((value) => Number(value!.split('，')[1]))
 }
 
-async function uncover(page: Page, row: Locator): Promise<void> {
+async function swipeOpen(page: Page, row: Locator): Promise<void> {
   const { x, y } = await centreOf(row)
   await drag(page, { x, y }, { x: x - 180, y })
 }
@@ -29,7 +29,7 @@ function addWork({ context }: OwnServer, user_id: number, title: string): number
   return addContent(context, { kind: KIND.picturePost, user_id, title })
 }
 
-test('the chart shows what people have done, day by day', async ({ page, server }) => {
+test("the creator's charts show views, likes and new followers per day", async ({ page, server }) => {
   const { context, clock } = server
   const me = await logInAsNewUser(page, server, '小舟')
   const work = addWork(server, me, '一面会呼吸的墙')
@@ -46,9 +46,9 @@ test('the chart shows what people have done, day by day', async ({ page, server 
 
   await page.goto('/#/pages/create/create')
   await page.getByRole('button', { name: '7日总浏览量 9' }).tap()
-  expect(await courseOf(page, '总浏览量')).toEqual([0, 0, 0, ...visits])
+  expect(await dailyValues(page, '总浏览量')).toEqual([0, 0, 0, ...visits])
   await page.getByRole('button', { name: '总点赞量 2' }).tap()
-  expect(await courseOf(page, '总点赞量')).toEqual([0, 0, 0, 0, 0, 0, 2])
+  expect(await dailyValues(page, '总点赞量')).toEqual([0, 0, 0, 0, 0, 0, 2])
 
   const plot = (await page.getByRole('slider').boundingBox())!
   await page.touchscreen.tap(plot.x + plot.width - 4, plot.y + 60)
@@ -56,37 +56,37 @@ test('the chart shows what people have done, day by day', async ({ page, server 
 
   await page.getByRole('button', { name: '粉丝分析' }).tap()
   await page.getByRole('button', { name: '新增粉丝数 2' }).tap()
-  expect(await courseOf(page, '新增粉丝数')).toEqual([0, 0, 0, 0, 0, 0, 2])
+  expect(await dailyValues(page, '新增粉丝数')).toEqual([0, 0, 0, 0, 0, 0, 2])
 })
 
-test('without a network the last figures and their course stay in sight', async ({ page, server }) => {
+test('offline, the last figures and their chart stay visible', async ({ page, server }) => {
   const me = await logInAsNewUser(page, server, '小舟')
   addView(server.context, addUser(server.context), addWork(server, me, '一面会呼吸的墙'))
   await page.goto('/#/pages/create/create')
   const views = page.getByRole('button', { name: '7日总浏览量 1' })
   await views.tap()
-  const course = await courseOf(page, '总浏览量')
+  const before = await dailyValues(page, '总浏览量')
   await page.goBack()
 
   await cutNetwork(page)
   await views.tap()
   await expect(page.getByRole('button', { name: '总浏览量 1' })).toBeVisible()
-  expect(await courseOf(page, '总浏览量')).toEqual(course)
+  expect(await dailyValues(page, '总浏览量')).toEqual(before)
   await expect(page.getByText('加载失败')).toHaveCount(0)
 })
 
-test('a work is pinned and deleted by what lies behind its row', async ({ page, server }) => {
+test('swiping the row of a work reveals buttons that pin and delete it', async ({ page, server }) => {
   const me = await logInAsNewUser(page, server, '小舟')
   for (const title of ['第一篇', '第二篇', '第三篇']) addWork(server, me, title)
   await page.goto('/#/pages/create/data_zuopin')
   const rows = page.getByRole('button', { name: /第.篇.*发布于/ })
   await expect(rows).toHaveText([/第三篇/, /第二篇/, /第一篇/])
 
-  await uncover(page, rows.last())
+  await swipeOpen(page, rows.last())
   await page.getByRole('button', { name: '置顶' }).filter({ visible: true }).tap()
   await expect(rows).toHaveText([/置顶.*第一篇/, /第三篇/, /第二篇/])
 
-  await uncover(page, rows.last())
+  await swipeOpen(page, rows.last())
   await page.getByRole('button', { name: '删除' }).filter({ visible: true }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
   await expect(rows).toHaveText([/第一篇/, /第三篇/])

@@ -3,7 +3,7 @@ import { logInAsNewUser, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 import { addVideos, expectToPlay, openVideo, playing } from './support/videos'
 
-test('what one viewer writes over a video flies over it at its second for another', async ({
+test('a danmaku comment flies over the video for other viewers, at the second at which it was written', async ({
   page,
   browser,
   server,

@@ -6,7 +6,7 @@ import { hideAndShowPage } from './support/hideAndShowPage'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 
 /** Thirty of a kind, of which the first two are over by then. */
-async function open(page: Page, server: OwnServer, kind: Kind, path: string): Promise<void> {
+async function openList(page: Page, server: OwnServer, kind: Kind, path: string): Promise<void> {
   await logInAsNewUser(page, server, '林小舟')
   const [user_id, now] = [addUser(server.context), server.context.now()]
   for (let i = 1; i <= 30; i++) {
@@ -16,7 +16,7 @@ async function open(page: Page, server: OwnServer, kind: Kind, path: string): Pr
   await page.goto(`/#/${path}`)
 }
 
-async function comeBackLater(page: Page, server: OwnServer): Promise<void> {
+async function returnAfterTwoDays(page: Page, server: OwnServer): Promise<void> {
   server.clock.aheadMs = 2 * DAY_MS
   await page.clock.setSystemTime(Date.now() + 2 * DAY_MS)
   await hideAndShowPage(page)
@@ -25,26 +25,26 @@ async function comeBackLater(page: Page, server: OwnServer): Promise<void> {
 const titled = (page: Page, i: number) =>
   page.getByText(`第${i}场`, { exact: true }).filter({ visible: true })
 
-test('after two nights in the background the page of today shows nothing that was over before', async ({
+test('after two days in the background the page of current exhibitions no longer shows ended ones', async ({
   page,
   server,
 }) => {
-  await open(page, server, KIND.exhibition, 'pages/durad/zhan_today')
+  await openList(page, server, KIND.exhibition, 'pages/durad/zhan_today')
   await expect(titled(page, 2)).toBeVisible()
-  await comeBackLater(page, server)
+  await returnAfterTwoDays(page, server)
   await expect(titled(page, 2)).toHaveCount(0)
   await expect(titled(page, 3)).toBeVisible()
 })
 
-test('what is over goes, and whoever has read on stays where he was', async ({ page, server }) => {
-  await open(page, server, KIND.activity, 'pages/durad/active')
+test('ended activities disappear from the list without moving the visible rows', async ({ page, server }) => {
+  await openList(page, server, KIND.activity, 'pages/durad/active')
   await titled(page, 8).evaluate((element) => element.scrollIntoView())
   const row = titled(page, 10)
   await expect(row).toBeInViewport()
   await expect(titled(page, 2)).toHaveCount(1)
   const place = (await row.boundingBox())!.y
 
-  await comeBackLater(page, server)
+  await returnAfterTwoDays(page, server)
   await expect(titled(page, 2)).toHaveCount(0)
   await expect.poll(async () => Math.abs((await row.boundingBox())!.y - place)).toBeLessThan(2)
 })

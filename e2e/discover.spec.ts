@@ -11,7 +11,7 @@ const rowOf = (page: Page, title: string) =>
   page.getByRole('main').getByRole('article').filter({ hasText: title })
 
 /** A user whose last look at the feed lies before `at`. */
-async function lookedBefore(page: Page, userId: number, at: number): Promise<void> {
+async function setLastFeedView(page: Page, userId: number, at: number): Promise<void> {
   await page.addInitScript(
     ([key, value]) => {
       if (!localStorage.getItem(key)) localStorage.setItem(key, value)
@@ -20,7 +20,7 @@ async function lookedBefore(page: Page, userId: number, at: number): Promise<voi
   )
 }
 
-test('who follows somebody finds the new post in the feed, answers it there and opens its topic', async ({
+test('after following an author, a user finds the new post in the feed, comments on it and opens its topic', async ({
   page,
 }) => {
   const { userId, headers } = await logIn(page, '13800000004') // follows nobody
@@ -28,7 +28,7 @@ test('who follows somebody finds the new post in the feed, answers it there and 
     await (await page.request.get('/open/home/detail', { params: { lordid: POST } })).json()
   ).data
   await page.request.post('/open/interaction/follow/cancel', { headers, form: { usero: addcode } })
-  await lookedBefore(page, userId, Date.parse(`${adddate.replace(' ', 'T')}+08:00`))
+  await setLastFeedView(page, userId, Date.parse(`${adddate.replace(' ', 'T')}+08:00`))
 
   await page.goto(`/#/pages/info/info?id=${POST}`)
   await expect(page.getByRole('heading', { name: TITLE })).toBeVisible()
@@ -66,9 +66,9 @@ test('who follows somebody finds the new post in the feed, answers it there and 
   await expect(dot).toBeHidden()
 })
 
-test('a feed that never arrived leaves its number, and comes at the next try', async ({ page }) => {
+test('if the follow feed fails to load, its badge stays, and a retry loads the feed', async ({ page }) => {
   const { userId } = await logIn(page, '13800000001')
-  await lookedBefore(page, userId, 2000)
+  await setLastFeedView(page, userId, 2000)
   await page.route('**/open/home/follow/list?*', (route) =>
     route.fulfill({ json: { code: 500, msg: '稍后再试' } }),
   )
@@ -85,7 +85,9 @@ test('a feed that never arrived leaves its number, and comes at the next try', a
   await expect(entry).not.toHaveText(/\d/)
 })
 
-test('a guest is asked to log in once, and sees no spinner without end', async ({ page }) => {
+test('a guest is asked to log in once, and then sees an empty feed instead of an endless spinner', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/index/follow')
   await expect(page.getByText('您还没有登录，请先登录')).toBeVisible()
@@ -93,7 +95,7 @@ test('a guest is asked to log in once, and sees no spinner without end', async (
   await expect(page.getByText('暂无关注内容')).toBeVisible()
 })
 
-test('the hot list leads to a topic, whose name stays in sight while its posts scroll by', async ({
+test('the list of hot topics leads to a topic, whose name stays visible while its posts are scrolled', async ({
   page,
 }) => {
   await skipOnboarding(page)
@@ -112,13 +114,13 @@ test('the hot list leads to a topic, whose name stays in sight while its posts s
   await expect(page.getByRole('heading', { name: '话题热榜' })).toBeVisible()
 })
 
-test('leafing through the hot topics moves the mark below them', async ({ page }) => {
+test('scrolling through the hot topics moves the page indicator below them', async ({ page }) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/index/index_huati')
   const topics = page.locator('.hot-scroll').getByRole('button')
-  const marks = page.locator('.dots i')
+  const dots = page.locator('.dots i')
   await expect(topics).toHaveCount(12)
-  await expect(marks).toHaveCount(4)
+  await expect(dots).toHaveCount(4)
   await topics.last().scrollIntoViewIfNeeded()
-  await expect(marks.last()).toHaveClass('active')
+  await expect(dots.last()).toHaveClass('active')
 })

@@ -12,7 +12,7 @@ import { photo } from './support/photos'
 import { centreOf, tapAgain } from './support/touch'
 
 /** When the second tap comes: while the first is being answered, or right when its answer shows. */
-const SECOND_TAPS = ['at once', 'when the answer shows'] as const
+const SECOND_TAPS = ['at once', 'when the result shows'] as const
 
 /** Gives a test time for what users do within half a second; the returned function ends that. */
 async function slowMotion(page: Page): Promise<() => Promise<void>> {
@@ -30,14 +30,14 @@ async function tapTwice(
   page: Page,
   target: Locator,
   second: (typeof SECOND_TAPS)[number],
-  answer: () => Promise<void>,
+  waitForResult: () => Promise<void>,
 ): Promise<void> {
   const { x, y } = await centreOf(target)
-  const goOn = await slowMotion(page)
+  const endSlowMotion = await slowMotion(page)
   await page.touchscreen.tap(x, y)
-  if (second === 'when the answer shows') await answer()
+  if (second === 'when the result shows') await waitForResult()
   await page.touchscreen.tap(x, y)
-  await goOn()
+  await endSlowMotion()
 }
 
 /** What opens a booking, and the fields that it needs. */
@@ -67,25 +67,25 @@ async function fillInOrder(page: Page, server: OwnServer): Promise<void> {
 }
 
 /** Nothing is on its way any more, and the page takes taps. */
-const settled = async (page: Page, control: Locator): Promise<void> => {
+const waitUntilSettled = async (page: Page, control: Locator): Promise<void> => {
   await expect(page.getByText('提交中...')).toBeHidden()
   await control.tap({ trial: true })
 }
 
 for (const second of SECOND_TAPS) {
-  test(`an order is placed once, with a second tap ${second}`, async ({ page, server }) => {
+  test(`a double tap places one order, with the second tap ${second}`, async ({ page, server }) => {
     await logInAsNewUser(page, server, '小舟')
     await fillInOrder(page, server)
     const next = page.getByRole('button', { name: '查看订单' })
     await tapTwice(page, page.getByRole('button', { name: '提交订单' }), second, () => next.waitFor())
-    await settled(page, next)
+    await waitUntilSettled(page, next)
     await expect(page.getByRole('dialog', { name: '下单成功' })).toBeVisible()
     expect(orders(server)).toBe(1)
     expect(await page.evaluate(() => String(getSelection()))).toBe('') // a double tap selects a word
   })
 
   for (const [button, fields] of Object.entries(BOOKINGS))
-    test(`${button} books once and begins no second booking, with a second tap ${second}`, async ({
+    test(`double taps on ${button} and its submit button make one booking, with the second tap ${second}`, async ({
       page,
       server,
     }) => {
@@ -98,12 +98,15 @@ for (const second of SECOND_TAPS) {
       for (const field of fields) await page.getByPlaceholder(field).fill('13800000001')
 
       await tapTwice(page, send, second, () => send.waitFor({ state: 'hidden' }))
-      await settled(page, open)
+      await waitUntilSettled(page, open)
       await expect(page.getByRole('dialog')).toHaveCount(0)
       expect(orders(server)).toBe(1)
     })
 
-  test(`a sign-up shows its success alone, with a second tap ${second}`, async ({ page, server }) => {
+  test(`a double tap signs up once and shows no error, with the second tap ${second}`, async ({
+    page,
+    server,
+  }) => {
     await logInAsNewUser(page, server, '小舟')
     const user_id = addUser(server.context)
     const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会' })
@@ -113,24 +116,21 @@ for (const second of SECOND_TAPS) {
 
     const next = page.getByRole('button', { name: '查看活动' })
     await tapTwice(page, page.getByRole('button', { name: '确认报名' }), second, () => next.waitFor())
-    await settled(page, next)
+    await waitUntilSettled(page, next)
     await expect(page.getByRole('alert')).toHaveCount(0)
     expect(orders(server)).toBe(1)
   })
 }
 
-test('at nine pictures a second the form below its success answers no more taps', async ({
-  page,
-  server,
-}) => {
+test('at 9 frames per second, repeated taps on the submit button count once', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   await fillInOrder(page, server)
   const send = page.getByRole('button', { name: '提交订单' })
   const { x, y } = await centreOf(send)
-  const answered = await send.evaluateHandle((button) => {
+  const clicks = await send.evaluateHandle((button) => {
     const draw = () => {
-      const begun = performance.now()
-      while (performance.now() - begun < 110);
+      const start = performance.now()
+      while (performance.now() - start < 110);
       requestAnimationFrame(draw)
     }
     draw()
@@ -146,10 +146,10 @@ test('at nine pictures a second the form below its success answers no more taps'
   }
   await Promise.all(taps)
   await page.getByRole('button', { name: '查看订单' }).tap({ trial: true })
-  expect([await answered.evaluate(({ count }) => count), orders(server)]).toEqual([1, 1])
+  expect([await clicks.evaluate(({ count }) => count), orders(server)]).toEqual([1, 1])
 })
 
-test('a tap right after the one that opens a sheet opens no second one', async ({ page, server }) => {
+test('quick taps on two buttons open only the sheet of the first one', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/info/zhan?id=${addExhibition(server)}`)
   const [booth, ticket] = ['展位预定', '门票预订'].map((name) => page.getByRole('button', { name }))
@@ -158,7 +158,7 @@ test('a tap right after the one that opens a sheet opens no second one', async (
   await expect(page.getByRole('dialog')).toHaveAccessibleName('展位预定')
 })
 
-test('a second tap on "follow" does not open the author, whose name takes its place, and "back" answers at once', async ({
+test('a double tap on "follow" does not open the author, whose name moves there, and "back" works at once', async ({
   page,
   server,
 }) => {
@@ -169,16 +169,16 @@ test('a second tap on "follow" does not open the author, whose name takes its pl
   const header = page.getByRole('banner').filter({ has: page.getByRole('button', { name: '茶友' }) })
   const follow = header.getByRole('button', { name: '关注' })
   const [place, back] = [await centreOf(follow), await centreOf(header.getByRole('button', { name: '返回' }))]
-  const goOn = await slowMotion(page)
+  const endSlowMotion = await slowMotion(page)
   await page.touchscreen.tap(place.x, place.y)
   await follow.waitFor({ state: 'detached' })
   await page.touchscreen.tap(place.x, place.y)
   await page.touchscreen.tap(back.x, back.y)
   await expect(page).toHaveURL(/index\/index/) // from the author's page it would lead to the post
-  await goOn()
+  await endSlowMotion()
 })
 
-test('a second tap takes back no like, and a later one does', async ({ page, server }) => {
+test('a double tap on "like" does not undo the like, but a later tap does', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
@@ -186,34 +186,37 @@ test('a second tap takes back no like, and a later one does', async ({ page, ser
   const like = page.getByRole('button', { name: '点赞' })
   await page.getByRole('heading', { name: '春茶' }).waitFor()
   await like.tap({ trial: true })
-  const answered = await like.evaluateHandle((button) => {
+  const clicks = await like.evaluateHandle((button) => {
     const taps = { count: 0 }
     button.addEventListener('click', () => (taps.count += 1))
     return taps
   })
-  const isLiked = () => expect(like).toHaveAttribute('aria-pressed', 'true')
-  await tapTwice(page, like, 'when the answer shows', isLiked)
-  expect(await answered.evaluate(({ count }) => count)).toBe(1)
+  const expectLiked = () => expect(like).toHaveAttribute('aria-pressed', 'true')
+  await tapTwice(page, like, 'when the result shows', expectLiked)
+  expect(await clicks.evaluate(({ count }) => count)).toBe(1)
   await tapAgain(like)
   await expect(like).toHaveAttribute('aria-pressed', 'false')
 })
 
-test('a second tap on "delete" leaves the next one, which has moved up', async ({ page, server }) => {
+test('a double tap on "delete" does not delete the next group, which has moved up', async ({
+  page,
+  server,
+}) => {
   await logInAsNewUser(page, server, '小舟')
   await page.goto('/#/pages/post/post_group')
-  const prices = page.getByRole('group', { name: '商品规格' })
+  const specs = page.getByRole('group', { name: '商品规格' })
   for (const count of [2, 3]) {
     await page.getByRole('button', { name: '新增商品规格' }).tap()
-    await expect(prices).toHaveCount(count)
+    await expect(specs).toHaveCount(count)
   }
-  const [first] = await prices.getByRole('button', { name: '删除' }).all()
-  await tapTwice(page, first!, 'when the answer shows', () => expect(prices).toHaveCount(2))
-  await expect(prices).toHaveCount(2)
+  const [first] = await specs.getByRole('button', { name: '删除' }).all()
+  await tapTwice(page, first!, 'when the result shows', () => expect(specs).toHaveCount(2))
+  await expect(specs).toHaveCount(2)
   await first!.tap()
-  await expect(prices).toHaveCount(1)
+  await expect(specs).toHaveCount(1)
 })
 
-test('a tap opens no conversation that has just come below the finger, and any that has stayed', async ({
+test('a tap ignores a chat that has just moved under the finger, and opens one that has not moved', async ({
   page,
   server: { context },
   server,
@@ -227,20 +230,20 @@ test('a tap opens no conversation that has just come below the finger, and any t
   await page.goto('/#/pages/messages/messages')
   const rows = page.getByRole('main').getByRole('button')
   const { x, y } = await centreOf(rows.filter({ hasText: '卡拉' }))
-  const stayed = await centreOf(rows.filter({ hasText: '系统消息' }))
+  const unmoved = await centreOf(rows.filter({ hasText: '系统消息' }))
 
-  const goOn = await slowMotion(page)
+  const endSlowMotion = await slowMotion(page)
   say(ben, '我在门口')
   await expect(rows.nth(1)).toContainText('我在门口')
   await page.touchscreen.tap(x, y)
-  await page.touchscreen.tap(stayed.x, stayed.y)
+  await page.touchscreen.tap(unmoved.x, unmoved.y)
   await expect(page).toHaveURL(/messages_notice/)
-  await goOn()
+  await endSlowMotion()
   await page.goBack()
   await expect(page).toHaveURL(/messages\/messages$/)
 })
 
-test('a tap opens no notice that has just come below the finger', async ({
+test('a tap ignores a notice that has just appeared under the finger', async ({
   page,
   server: { context },
   server,
@@ -252,7 +255,7 @@ test('a tap opens no notice that has just come below the finger', async ({
   await page.goto('/#/pages/messages/messages_zan')
   const notices = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
   const place = await centreOf(notices)
-  const answered = await page.getByRole('main').evaluateHandle((list) => {
+  const clicks = await page.getByRole('main').evaluateHandle((list) => {
     const taps = { count: 0 }
     list.addEventListener(
       'click',
@@ -261,17 +264,17 @@ test('a tap opens no notice that has just come below the finger', async ({
     return taps
   })
 
-  const goOn = await slowMotion(page)
+  const endSlowMotion = await slowMotion(page)
   like('几点撤展？')
   await expect(notices).toHaveCount(2)
   await page.touchscreen.tap(place.x, place.y)
-  expect(await answered.evaluate(({ count }) => count)).toBe(0)
-  await goOn()
+  expect(await clicks.evaluate(({ count }) => count)).toBe(0)
+  await endSlowMotion()
   await notices.first().tap()
   await expect(page).toHaveURL(/info\/wenda/)
 })
 
-test('tags tapped one right after the other are all chosen, and a removal takes no second one', async ({
+test('quickly tapped tags are all selected, and a tap on "delete" ignores a tag that has just moved there', async ({
   page,
   server,
 }) => {
@@ -280,29 +283,29 @@ test('tags tapped one right after the other are all chosen, and a removal takes 
   const names = ['摄影', '美食', '音乐', '科技', '电竞']
   const places = []
   for (const name of names) places.push(await centreOf(page.getByRole('button', { name, exact: true })))
-  const goOn = await slowMotion(page)
+  const endSlowMotion = await slowMotion(page)
   for (const { x, y } of places) await page.touchscreen.tap(x, y)
-  await goOn()
-  const chosen = page.getByRole('listitem')
-  await expect(chosen).toHaveText(names)
+  await endSlowMotion()
+  const selected = page.getByRole('listitem')
+  await expect(selected).toHaveText(names)
 
-  const removers = page.getByRole('button', { name: '删除' })
+  const deleteButtons = page.getByRole('button', { name: '删除' })
   for (const count of [4, 3]) {
-    await removers.first().tap()
-    await expect(chosen).toHaveCount(count)
+    await deleteButtons.first().tap()
+    await expect(selected).toHaveCount(count)
   }
   // The others have moved when the second tap comes: it was meant for another one than it hits.
-  const [first, second] = [await centreOf(removers.nth(0)), await centreOf(removers.nth(1))]
-  const end = await slowMotion(page)
+  const [first, second] = [await centreOf(deleteButtons.nth(0)), await centreOf(deleteButtons.nth(1))]
+  const restoreSpeed = await slowMotion(page)
   await page.touchscreen.tap(first.x, first.y)
-  await expect(chosen).toHaveCount(2)
+  await expect(selected).toHaveCount(2)
   await page.touchscreen.tap(second.x, second.y)
-  await end()
-  await removers.first().tap({ trial: true })
-  await expect(chosen).toHaveText(['科技', '电竞'])
+  await restoreSpeed()
+  await deleteButtons.first().tap({ trial: true })
+  await expect(selected).toHaveText(['科技', '电竞'])
 })
 
-test('a price that is confirmed right after it was chosen replaces one of the own', async ({
+test('a price that is confirmed right after it was selected replaces a custom one', async ({
   page,
   server,
 }) => {
@@ -324,7 +327,7 @@ test('a price that is confirmed right after it was chosen replaces one of the ow
   await expect(price).toContainText('200元/人')
 })
 
-test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({
+test('a double tap on "send" does not open the tools that take its place, and the field keeps the focus', async ({
   page,
   server,
 }) => {
@@ -334,15 +337,15 @@ test('a second tap on "send" opens no functions, and whoever writes goes on writ
   await addKeyboard(page, 300) // without one the field would sink under the taps
   await page.getByRole('button', { name: '键盘' }).tap()
   await page.getByPlaceholder('发送消息').fill('你好')
-  const [send, functions] = ['发送', '更多功能'].map((name) => page.getByRole('button', { name }))
+  const [send, tools] = ['发送', '更多功能'].map((name) => page.getByRole('button', { name }))
   await send!.tap({ trial: true })
-  await tapTwice(page, send!, 'when the answer shows', () => functions!.waitFor())
-  await functions!.tap({ trial: true })
-  await expect(functions!).toHaveAttribute('aria-expanded', 'false')
+  await tapTwice(page, send!, 'when the result shows', () => tools!.waitFor())
+  await tools!.tap({ trial: true })
+  await expect(tools!).toHaveAttribute('aria-expanded', 'false')
   await expect(page.getByPlaceholder('发送消息')).toBeFocused()
 })
 
-test('two messages right after each other go out as two', async ({ page, server }) => {
+test('two messages sent in quick succession are both sent', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
   await page.getByRole('button', { name: '键盘' }).tap()
@@ -350,31 +353,31 @@ test('two messages right after each other go out as two', async ({ page, server 
   await fieldHasSunk(page)
   await field.fill('在吗')
   const place = await centreOf(send)
-  const goOn = await slowMotion(page)
+  const endSlowMotion = await slowMotion(page)
   for (const text of ['在吗', '明天见']) {
     await field.fill(text)
     await send.waitFor()
     await page.touchscreen.tap(place.x, place.y)
     await expect(field).toHaveValue('')
   }
-  await goOn()
+  await endSlowMotion()
   await expect(page.getByText('明天见')).toBeVisible()
   await expect(page.getByText('在吗')).toBeVisible()
 })
 
-test('a second tap on the comments leaves them open', async ({ page, server }) => {
+test('a double tap on the comment field leaves the comments open', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
   await page.goto(`/#/pages/info/info?id=${id}`)
   const comments = page.getByRole('dialog', { name: '评论', exact: true })
   const open = page.getByRole('button', { name: '说点什么吧!' }).first()
-  await tapTwice(page, open, 'when the answer shows', () => comments.waitFor({ state: 'attached' }))
+  await tapTwice(page, open, 'when the result shows', () => comments.waitFor({ state: 'attached' }))
   await fieldHasSunk(page)
   await expect(comments).toBeInViewport()
 })
 
-test('a second tap on a picture does not close it again', async ({ page, server }) => {
+test('a double tap on a picture does not close the viewer again', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const { buffer } = await photo(600, 600)
@@ -382,7 +385,7 @@ test('a second tap on a picture does not close it again', async ({ page, server 
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶', imgs })
   await page.goto(`/#/pages/info/info?id=${id}`)
   const viewer = page.locator('.image-preview')
-  await tapTwice(page, page.getByRole('button', { name: '图片 1' }), 'when the answer shows', () =>
+  await tapTwice(page, page.getByRole('button', { name: '图片 1' }), 'when the result shows', () =>
     viewer.waitFor(),
   )
   await expect(page.locator('#app')).not.toHaveAttribute('data-holds-taps')
@@ -390,17 +393,17 @@ test('a second tap on a picture does not close it again', async ({ page, server 
   await expect(viewer).toBeHidden()
 })
 
-test('a second tap on "next" takes no last day that nobody has chosen', async ({ page, server }) => {
+test('a double tap on "next" does not confirm the end date', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   await page.goto('/#/pages/durad/zhan_shijian')
   const end = page.getByRole('dialog', { name: '结束日期' })
   const next = page.getByRole('button', { name: '下一步' })
-  await tapTwice(page, next, 'when the answer shows', () => end.waitFor())
+  await tapTwice(page, next, 'when the result shows', () => end.waitFor())
   await end.getByRole('button', { name: '确定' }).tap({ trial: true })
   await expect(end).toBeVisible()
 })
 
-test('a second tap on an industry chooses none of its parts', async ({ page, server }) => {
+test('a double tap on an industry selects none of its subcategories', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   const add = (name: string, parent_id = 0) =>
     server.context.db.insert('dics', { type: CHOICE.category, name, parent_id })
@@ -408,12 +411,15 @@ test('a second tap on an industry chooses none of its parts', async ({ page, ser
   add('家具', add('消费品'))
   await page.goto('/#/pages/durad/zhan_hangye')
   const row = (name: string) => page.getByRole('option', { name, exact: true })
-  await tapTwice(page, row('消费品'), 'when the answer shows', () => row('家具').waitFor())
+  await tapTwice(page, row('消费品'), 'when the result shows', () => row('家具').waitFor())
   await row('家具').tap({ trial: true })
   await expect(page.getByRole('option', { selected: true })).toHaveText('消费品（全部）')
 })
 
-test('a second tap on the cross of the album leaves the form below it open', async ({ page, server }) => {
+test('a double tap on the close button of the album leaves the form below it open', async ({
+  page,
+  server,
+}) => {
   await logInAsNewUser(page, server, '小舟')
   await page.goto('/')
   await page.goto('/#/pages/post/post_group')
@@ -423,17 +429,17 @@ test('a second tap on the cross of the album leaves the form below it open', asy
   const { x, y } = await centreOf(close)
   const isCovered = () =>
     page.evaluate((at) => !!document.elementFromPoint(at.x, at.y)?.closest('[aria-label="相册"]'), { x, y })
-  await tapTwice(page, close, 'when the answer shows', () => expect.poll(isCovered).toBe(false))
+  await tapTwice(page, close, 'when the result shows', () => expect.poll(isCovered).toBe(false))
   await add.tap({ trial: true })
   await expect(page).toHaveURL(/post_group/)
 })
 
-test('who knows the app taps on as soon as the next page shows', async ({ page, server }) => {
+test('buttons of the next page work as soon as they are visible', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   await page.goto('/')
   await page.getByRole('button', { name: '展会' }).tap({ trial: true })
-  const goOn = await slowMotion(page)
-  const way = {
+  const endSlowMotion = await slowMotion(page)
+  const steps = {
     展会: 'zhan',
     消息: 'messages',
     发布: 'post/post',
@@ -441,16 +447,16 @@ test('who knows the app taps on as soon as the next page shows', async ({ page, 
     返回: 'post/post',
     关闭: 'index',
   }
-  for (const [name, next] of Object.entries(way)) {
+  for (const [name, next] of Object.entries(steps)) {
     const button = page.getByRole('button', { name }).filter({ visible: true }).first()
     const { x, y, width, height } = (await button.boundingBox())!
     await page.touchscreen.tap(x + width / 2, y + height / 2)
     await expect(page).toHaveURL(new RegExp(next))
   }
-  await goOn()
+  await endSlowMotion()
 })
 
-test('Enter in a booking sends nothing', async ({ page, server }) => {
+test('pressing Enter in a sign-up form does not submit it', async ({ page, server }) => {
   await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会' })

@@ -9,7 +9,7 @@ test.beforeEach(async ({ page }) => {
   await page.getByText('row 1', { exact: true }).tap({ trial: true }) // a page that has just opened takes no touches
 })
 
-test('a list refreshes when it is pulled from its top, and only from there', async ({ page }) => {
+test('pull-to-refresh works only at the top of a list', async ({ page }) => {
   const from = await centreOf(page.getByText('row 2', { exact: true }))
   await drag(page, from, { x: from.x, y: from.y + 60 })
   await expect(page.getByRole('status')).toContainText('0 refreshes')
@@ -22,7 +22,7 @@ test('a list refreshes when it is pulled from its top, and only from there', asy
   await expect(page.getByRole('status')).toContainText('1 refreshes')
 })
 
-test('a pulled list stays open while its page refreshes, and returns by itself from a page that does not', async ({
+test('a pulled list stays open while its page refreshes, and closes by itself if the page does not', async ({
   page,
 }) => {
   const row = page.getByText('row 2', { exact: true })
@@ -37,27 +37,29 @@ test('a pulled list stays open while its page refreshes, and returns by itself f
 
   await page.getByRole('button', { name: 'answer pulls' }).tap()
   // Between the pull and the end of the refresh the list may only come nearer to its place.
-  const places = await row.evaluateHandle((element) => {
-    const seen: number[] = []
-    const look = () => {
-      seen.push(element.getBoundingClientRect().top)
-      requestAnimationFrame(look)
+  const tops = await row.evaluateHandle((element) => {
+    const recorded: number[] = []
+    const record = () => {
+      recorded.push(element.getBoundingClientRect().top)
+      requestAnimationFrame(record)
     }
-    look()
-    return seen
+    record()
+    return recorded
   })
   await pull()
   await expect(page.getByRole('status', { name: '刷新中' })).toBeVisible()
   await expect.poll(openPx).toBeLessThan(56)
-  const way = await places.evaluate((seen) => seen.slice(seen.indexOf(Math.max(...seen))))
-  expect(way).toEqual([...way].sort((one, other) => other - one))
+  const topsAfterPull = await tops.evaluate((recorded) =>
+    recorded.slice(recorded.indexOf(Math.max(...recorded))),
+  )
+  expect(topsAfterPull).toEqual([...topsAfterPull].sort((a, b) => b - a))
   expect(await openPx()).toBeGreaterThan(50)
 
   await page.getByRole('button', { name: 'end the refresh' }).tap()
   await expect.poll(openPx).toBe(0)
 })
 
-test('a list tells once that its end is near', async ({ page }) => {
+test('a list reports once that its end is near', async ({ page }) => {
   const list = page.locator('.rows')
   const scrollTo = (top: number) =>
     list.evaluate(async (area, offset) => {
@@ -72,7 +74,7 @@ test('a list tells once that its end is near', async ({ page }) => {
   await expect(page.getByRole('status')).toContainText('2 ends')
 })
 
-test('a finger that moves up or down on a strip moves the list around it', async ({ page }) => {
+test('a vertical swipe on a horizontal strip scrolls the list around it', async ({ page }) => {
   const strip = page.getByText('a long strip')
   await strip.scrollIntoViewIfNeeded()
   const from = await centreOf(page.getByLabel('strip'))
@@ -84,7 +86,7 @@ test('a finger that moves up or down on a strip moves the list around it', async
   await expect.poll(async () => (await strip.boundingBox())!.x).toBeLessThan(-100)
 })
 
-test('pictures go round in a circle under the finger', async ({ page }) => {
+test('swiping past the last picture leads to the first one, and back', async ({ page }) => {
   const pictures = page.getByLabel('pictures')
   const from = await centreOf(pictures)
   for (const shown of [1, 2, 0]) {
@@ -95,7 +97,7 @@ test('pictures go round in a circle under the finger', async ({ page }) => {
   await expect(page.getByRole('status')).toContainText('picture 2')
 })
 
-test('a mouse drags like a finger, and taps nothing by it', async ({ page }) => {
+test('dragging with a mouse works as with a finger, and does not click', async ({ page }) => {
   const { y } = await centreOf(page.getByLabel('pictures'))
   await page.mouse.move(320, y)
   await page.mouse.down()
@@ -113,7 +115,9 @@ test('a mouse drags like a finger, and taps nothing by it', async ({ page }) => 
   await expect(page.getByLabel('text')).toBeFocused()
 })
 
-test('a resting finger presses long, and a field takes the focus when the page says so', async ({ page }) => {
+test('holding a finger still is a long press, and a field gets the focus when its page sets `v-focus`', async ({
+  page,
+}) => {
   const button = page.getByRole('button', { name: 'write' })
   await button.tap()
   await expect(page.getByLabel('text')).toBeFocused()
@@ -124,7 +128,7 @@ test('a resting finger presses long, and a field takes the focus when the page s
   await hold(page, button, page.getByRole('status').filter({ hasText: '1 presses' }))
 })
 
-test('the end of a long press is no click', async ({ page }) => {
+test('the end of a long press is not a click', async ({ page }) => {
   const button = await centreOf(page.getByRole('button', { name: 'write' }))
   await page.mouse.move(button.x, button.y)
   await page.mouse.down()
@@ -134,7 +138,9 @@ test('the end of a long press is no click', async ({ page }) => {
   await expect(page.getByLabel('text')).toBeFocused()
 })
 
-test('a finger that opens a menu below itself chooses nothing when it lifts', async ({ page }) => {
+test('lifting the finger after a long press does not select an entry of the menu it has opened', async ({
+  page,
+}) => {
   const menu = page.getByRole('button', { name: 'open' })
   await hold(page, page.getByRole('button', { name: 'menu' }), menu)
   await menu.tap()

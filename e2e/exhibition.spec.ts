@@ -24,7 +24,7 @@ function addExhibition({ context }: OwnServer, row: Partial<NewContent> = {}): n
   return addContent(context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at, ...row })
 }
 
-test('from a card to tickets for two: one whose reply is lost shows its success all the same', async ({
+test('a user books tickets for two visitors, and sees the success even if the reply is lost', async ({
   browser,
   server,
 }) => {
@@ -64,7 +64,7 @@ test('from a card to tickets for two: one whose reply is lost shows its success 
   await expect(second).toBeHidden()
 })
 
-test('a refused request for a stand says why and keeps what was filled in', async ({ browser, server }) => {
+test('a refused booth booking shows the reason and keeps the entered data', async ({ browser, server }) => {
   const id = addExhibition(server)
   const page = await phoneOf(browser, server)
   await page.goto(`/#/pages/info/zhan?id=${id}`)
@@ -90,7 +90,7 @@ test('a refused request for a stand says why and keeps what was filled in', asyn
   await expectToast(page, '预定成功')
 })
 
-test('the keyboard leaves the title of a form and the field in which one writes in sight', async ({
+test('the title and the focused field of a booking form stay visible above the keyboard', async ({
   browser,
   server,
 }) => {
@@ -113,7 +113,7 @@ test('the keyboard leaves the title of a form and the field in which one writes 
   expect(title!.y).toBeGreaterThan(0)
 })
 
-test('tall pictures that come late leave the reader at the section of the tab', async ({
+test('late pictures do not move the page away from the selected tab, and scripts in a description do not run', async ({
   browser,
   server,
 }) => {
@@ -122,11 +122,11 @@ test('tall pictures that come late leave the reader at the section of the tab', 
   const id = addExhibition(server, { body })
   for (const title of ['花展', '灯展', '书展', '鸟展']) addExhibition(server, { title })
   const page = await phoneOf(browser, server)
-  let come = () => {}
-  const late = new Promise<void>((resolve) => (come = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="1500"/>'
   await page.route('**/late/*', async (route) => {
-    await late
+    await released
     await route.fulfill({ contentType: 'image/svg+xml', body: svg })
   })
 
@@ -135,7 +135,7 @@ test('tall pictures that come late leave the reader at the section of the tab', 
   await page.getByRole('tab', { name: '推荐' }).tap()
   const suggestions = page.getByRole('heading', { name: '猜你喜欢' })
   await expect(suggestions).toBeInViewport()
-  come()
+  release()
   const pictures = page.getByRole('button', { name: '查看图片 1' })
   await expect.poll(async () => (await pictures.last().boundingBox())?.height).toBeGreaterThan(1000)
   await expect(suggestions).toBeInViewport()
@@ -148,7 +148,7 @@ test('tall pictures that come late leave the reader at the section of the tab', 
   expect(await page.evaluate(() => 'ran' in window)).toBe(false)
 })
 
-test('an exhibition that is offline shows to its author alone, and takes no actions', async ({
+test('an exhibition that is offline is shown only to its author, as a preview without actions', async ({
   browser,
   server,
 }) => {

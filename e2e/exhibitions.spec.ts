@@ -17,7 +17,9 @@ async function choose(page: Page, filter: string, ...names: string[]): Promise<v
   await expect(sheet).toBeHidden()
 }
 
-test('from the home page through the filters to the exhibition one wants', async ({ page }) => {
+test('a user finds an exhibition by region and industry, and the filters are kept on the way back', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await page.goto('/')
   await page.getByRole('button', { name: '展会', exact: true }).tap()
@@ -36,12 +38,14 @@ test('from the home page through the filters to the exhibition one wants', async
   await expect(chip(page, '化妆品')).toBeVisible()
 })
 
-test('a choice that is made while the list still loads holds', async ({ page }) => {
+test('a filter that is applied while the list is loading is not overwritten by the earlier reply', async ({
+  page,
+}) => {
   await skipOnboarding(page)
-  let answerFirst = () => {}
-  const chosen = new Promise<void>((resolve) => (answerFirst = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route('**/durad/zhan/list?page=1&pageSize=20', async (route) => {
-    await chosen
+    await released
     await route.continue()
   })
   await page.goto('/#/pages/durad/zhan_all?open=region')
@@ -52,12 +56,14 @@ test('a choice that is made while the list still loads holds', async ({ page }) 
   await expect(exhibitions(page)).toHaveText([/尼罗河/])
 
   const first = page.waitForResponse('**/durad/zhan/list?page=1&pageSize=20')
-  answerFirst()
+  release()
   await (await first).finished()
   await expect(exhibitions(page)).toHaveText([/尼罗河/])
 })
 
-test('two days on the wheels narrow the list, the last one not before the first', async ({ page }) => {
+test('the date filter refuses an end date before the start date, and then filters the list', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/durad/zhan_shijian')
   const wheel = (name: string) => page.getByRole('spinbutton', { name })
@@ -81,7 +87,7 @@ test('two days on the wheels narrow the list, the last one not before the first'
   await expect(page.getByText('暂无找到符合条件的展会')).toBeVisible()
 })
 
-test('who allows his position later sees what is near at once', async ({ page, context }) => {
+test('nearby exhibitions load as soon as the user allows location access', async ({ page, context }) => {
   await context.setGeolocation(SHANGHAI)
   await decidePosition(page, 'denied')
   await skipOnboarding(page)
@@ -92,21 +98,26 @@ test('who allows his position later sees what is near at once', async ({ page, c
   await expect(exhibitions(page).first()).toContainText(/上海 · \d+km/)
 })
 
-test('where nothing is near, the search widens step by step', async ({ page, context }) => {
+test('if no exhibition is near, the search widens to the province and then to the whole country', async ({
+  page,
+  context,
+}) => {
   await context.grantPermissions(['geolocation'])
   await context.setGeolocation({ latitude: 29.65, longitude: 91.14 })
   await skipOnboarding(page)
-  const asked: string[][] = []
+  const queries: string[][] = []
   await page.route('**/durad/zhan/city?*', async (route) => {
-    asked.push([...new URL(route.request().url()).searchParams.keys()].slice(2))
+    queries.push([...new URL(route.request().url()).searchParams.keys()].slice(2))
     await route.continue()
   })
   await page.goto('/#/pages/durad/zhan_city')
   await expect(exhibitions(page).first()).toBeVisible()
-  expect(asked.slice(0, 3)).toEqual([['province', 'city', 'latitude', 'longitude'], ['province'], []])
+  expect(queries.slice(0, 3)).toEqual([['province', 'city', 'latitude', 'longitude'], ['province'], []])
 })
 
-test('the ranking begins with the strip’s first ones, and its bar follows the reader', async ({ page }) => {
+test('the ranking starts with the exhibitions of its preview, and its title stays visible while scrolling', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/durad/zhan')
   const strip = exhibitions(page).filter({ hasText: /^[1-3]\D/ })

@@ -21,7 +21,9 @@ for (const phone of ['Pixel 7', 'iPhone 15'])
   test.describe(phone, () => {
     test.use({ userAgent: devices[phone].userAgent })
 
-    test('the first start asks for consent, sends nothing before it, and leads home', async ({ page }) => {
+    test('the first start asks for consent, sends nothing before it, and then opens the home page', async ({
+      page,
+    }) => {
       const sent = watchServer(page)
       await page.goto('/')
       await page.getByRole('link', { name: '《隐私政策》' }).tap()
@@ -39,7 +41,7 @@ for (const phone of ['Pixel 7', 'iPhone 15'])
     })
   })
 
-test('a browser that is too old for the app says so, and asks for no other try', async ({ page }) => {
+test('an outdated browser shows a message instead of a retry button', async ({ page }) => {
   // As on iOS 16.3: lookbehind assertions are a syntax error, also in the app's first script.
   await page.addInitScript(() => {
     window.RegExp = new Proxy(RegExp, {
@@ -57,7 +59,7 @@ test('a browser that is too old for the app says so, and asks for no other try',
   await expect(page.getByRole('link', { name: '重试' })).toHaveCount(0)
 })
 
-test('a swipe turns the pages of the guide forth and back', async ({ page }) => {
+test('swiping turns the pages of the guide forwards and backwards', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('app:privacy_mode_v', '"agreed"'))
   await page.clock.setFixedTime(new Date()) // a busy machine swipes too slowly
   await page.goto('/')
@@ -74,7 +76,9 @@ test('a swipe turns the pages of the guide forth and back', async ({ page }) => 
   }).toPass()
 })
 
-test('who only looks around can read, and is asked for consent before a like', async ({ page }) => {
+test('users who only browse can read posts, and are asked for consent before they like one', async ({
+  page,
+}) => {
   const sent = watchServer(page)
   await page.goto('/')
   await tap(page, '暂不同意')
@@ -90,7 +94,9 @@ test('who only looks around can read, and is asked for consent before a like', a
   await expect(posts(page).first()).toBeVisible()
 })
 
-test('an iPhone cannot be left by a button, so the app explains itself', async ({ browser }) => {
+test('on an iPhone, where an app cannot close itself, the exit button shows an explanation', async ({
+  browser,
+}) => {
   const page = await browser.newPage({ userAgent: devices['iPhone 15'].userAgent })
   await page.goto('/')
   await tap(page, '暂不同意')
@@ -99,7 +105,7 @@ test('an iPhone cannot be left by a button, so the app explains itself', async (
   await expect(heading(page, '欢迎使用柏舟')).toBeVisible()
 })
 
-test('who takes the consent back is signed out, on the server too', async ({ page }) => {
+test('withdrawing consent logs the user out, also on the server', async ({ page }) => {
   const { headers } = await logIn(page, '13800000014')
   await page.goto('/#/pages/privacy/manage')
   await expect(page.getByText('已同意《服务协议》《隐私政策》')).toBeVisible()
@@ -113,7 +119,7 @@ test('who takes the consent back is signed out, on the server too', async ({ pag
   expect((await user.json()).data).toBeFalsy()
 })
 
-test('a shared link opens its page once consent and guide are through, or at once for who looks around', async ({
+test('a shared link opens its page after the steps of the first start, and at once on the next visit', async ({
   page,
 }) => {
   await page.goto('/info/txt/?id=2001')
@@ -129,17 +135,19 @@ test('a shared link opens its page once consent and guide are through, or at onc
   await expect(comment).toBeVisible()
 })
 
-test('a link opens its page above the first one, at a start and while the app runs', async ({ page }) => {
+test('links open their page on top of the home page, at the start and while the app is running', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/login/fuwu')
   await expect(heading(page, '柏舟集用户服务协议')).toBeVisible()
   await tap(page, '返回')
   await expect(posts(page).first()).toBeVisible()
 
-  const follow = (path: string) => page.evaluate((hash) => void (location.hash = hash), path)
+  const openAddress = (path: string) => page.evaluate((hash) => void (location.hash = hash), path)
   for (const path of ['/pages/update/force-update', '/pages/login/qrconfirm?token=1', '//other.example/'])
-    await follow(path)
-  await follow('/pages/login/yinsi')
+    await openAddress(path)
+  await openAddress('/pages/login/yinsi')
   await expect(heading(page, '柏舟集隐私政策')).toBeVisible()
 
   // The page closes before the browser tells of the new address.
@@ -152,7 +160,7 @@ test('a link opens its page above the first one, at a start and while the app ru
   await expect(posts(page).first()).toBeVisible()
 })
 
-test('a foreign web page loads only after a question', async ({ page }) => {
+test('an external web page loads only after the user has confirmed it', async ({ page }) => {
   await skipOnboarding(page)
   let loads = 0
   await page.route('https://fair.example/**', async (route) => {

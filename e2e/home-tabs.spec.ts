@@ -7,7 +7,7 @@ const cards = (page: Page) => page.getByRole('main').getByRole('article')
 const openTab = (page: Page, name: string) =>
   page.getByRole('navigation').getByText(name, { exact: true }).tap()
 
-test('the tab of picture posts passes over pages that hold none', async ({ page }) => {
+test('the picture tab skips feed pages that contain none of its posts', async ({ page }) => {
   await skipOnboarding(page)
   await page.goto('/')
   const [video, exhibition, post, question] = [35, 2, 31, 1].map((typeid, i) => ({
@@ -16,21 +16,21 @@ test('the tab of picture posts passes over pages that hold none', async ({ page 
     title: `第 ${typeid} 类`,
   }))
   const pages = [[video, exhibition], [video], [post, exhibition], [question]]
-  const asked: string[] = []
+  const queries: string[] = []
   await page.route(FEED, async (route) => {
     const { search, searchParams } = new URL(route.request().url())
     const p = Number(searchParams.get('p'))
-    if (searchParams.get('istuijian') === '0') asked.push(search) // the home page goes on loading meanwhile
+    if (searchParams.get('istuijian') === '0') queries.push(search) // the home page goes on loading meanwhile
     await route.fulfill({ json: { code: 0, data: { list: pages[p], page: p, hasMore: p < 3 } } })
   })
 
   await openTab(page, '图文')
   await expect(cards(page)).toHaveText([/第 31 类/, /第 1 类/])
   await expect(page.getByText('没有更多了')).toBeVisible()
-  expect(asked).toEqual([0, 1, 2, 3].map((p) => `?p=${p}&pagetype=all&istuijian=0`))
+  expect(queries).toEqual([0, 1, 2, 3].map((p) => `?p=${p}&pagetype=all&istuijian=0`))
 })
 
-test('a video goes on with the others of its tab', async ({ page }) => {
+test('a video from the video tab continues with the other videos of that tab', async ({ page }) => {
   await skipOnboarding(page)
   await page.goto('/')
   const reply = page.waitForResponse(/index\?.*pagetype=video/)
@@ -43,25 +43,25 @@ test('a video goes on with the others of its tab', async ({ page }) => {
   await expect(page).toHaveURL(new RegExp(`info/video_android\\?id=${lordid}&feed=video&feedIndex=2&cover=`))
 })
 
-test('who comes from publishing a video sees its cover, and opens it', async ({ page }) => {
+test('after publishing a video, users see its cover and can open it', async ({ page }) => {
   await skipOnboarding(page)
   await page.route('**/open/home/detail?*', (route) => route.abort())
   const cover = encodeURIComponent('/static/img/empty.png;/static/img/user.png')
   await page.goto(`/#/pages/index/index_video?publishSuccess=true&publishedId=4001&cover=${cover}`)
 
-  const word = page.getByRole('status').filter({ hasText: '发布成功.点击查看' })
-  await expect(word.locator('img').first()).toHaveAttribute('src', '/static/img/empty.png')
-  await word.getByRole('button', { name: '微信' }).tap()
+  const notice = page.getByRole('status').filter({ hasText: '发布成功.点击查看' })
+  await expect(notice.locator('img').first()).toHaveAttribute('src', '/static/img/empty.png')
+  await notice.getByRole('button', { name: '微信' }).tap()
   await page.getByRole('button', { name: '取消' }).tap()
-  await word.getByRole('button').first().tap()
+  await notice.getByRole('button').first().tap()
   await expect(page).toHaveURL(/info\/video.*id=4001/)
 })
 
-test('a heart on a question leaves it closed, a tap beside it opens it', async ({ page }) => {
+test('liking a question in the list does not open it, and a tap beside the button does', async ({ page }) => {
   await logIn(page, '13800000018')
-  const marksKnown = page.waitForResponse(/interaction\/state\?ids=3001/) // not those of the home page below
+  const marksLoaded = page.waitForResponse(/interaction\/state\?ids=3001/) // not those of the home page below
   await page.goto('/#/pages/index/index_wenda?publishSuccess=true&publishedId=3001')
-  await (await marksKnown).finished()
+  await (await marksLoaded).finished()
   const question = cards(page).filter({ hasText: '锂电池' })
   const heart = question.getByRole('button', { name: '点赞' })
   const count = await heart.textContent()

@@ -9,14 +9,14 @@ const PAGE_SIZE = 50
 const FEED = '**/open/home/index?*'
 
 const cards = (page: Page) => page.getByRole('main').getByRole('article')
-const reader = (page: Page) => page.getByRole('main').locator('.scroll-area.list')
+const feedArea = (page: Page) => page.getByRole('main').locator('.scroll-area.list')
 
 /** Answers for the server with as many posts as it takes; returns the queries it was asked. */
-async function answerWith(page: Page, title: (n: number) => string, total = Infinity) {
-  const asked: Record<string, string>[] = []
+async function mockFeed(page: Page, title: (n: number) => string, total = Infinity) {
+  const queries: Record<string, string>[] = []
   await page.route(FEED, async (route) => {
     const query = Object.fromEntries(new URL(route.request().url()).searchParams)
-    asked.push(query)
+    queries.push(query)
     const first = Number(query.p) * PAGE_SIZE
     const list = Array.from({ length: Math.min(PAGE_SIZE, total - first) }, (_, i) => ({
       lordid: first + i + 1,
@@ -31,58 +31,56 @@ async function answerWith(page: Page, title: (n: number) => string, total = Infi
     const data = { list, page: Number(query.p), hasMore: first + PAGE_SIZE < total, seed: 7 }
     await route.fulfill({ json: { code: 0, msg: '', data } })
   })
-  return asked
+  return queries
 }
 
-test('a long way down keeps few cards in the document, and the way back up finds each in its place', async ({
-  page,
-}) => {
+test('the feed renders few cards, however far the user scrolls down and back up', async ({ page }) => {
   await skipOnboarding(page)
-  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  const queries = await mockFeed(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
-  expect(asked[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1', scene: 'home' })
+  expect(queries[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1', scene: 'home' })
 
-  const most = await reader(page).evaluate(async (area) => {
+  const maxRendered = await feedArea(page).evaluate(async (area) => {
     const drawn = () => [...area.querySelectorAll('article')]
-    let most = 0
+    let maxRendered = 0
     while (!drawn().some((card) => card.textContent!.includes('第 500 条'))) {
       area.scrollBy(0, area.clientHeight)
       await new Promise(requestAnimationFrame)
-      most = Math.max(most, drawn().length)
+      maxRendered = Math.max(maxRendered, drawn().length)
     }
-    return most
+    return maxRendered
   })
-  expect(most).toBeLessThanOrEqual(60)
-  expect(asked.slice(1).every(({ seed }) => seed === '7')).toBe(true)
-  expect(asked.map(({ p }) => Number(p))).toEqual(asked.map((_, i) => i))
+  expect(maxRendered).toBeLessThanOrEqual(60)
+  expect(queries.slice(1).every(({ seed }) => seed === '7')).toBe(true)
+  expect(queries.map(({ p }) => Number(p))).toEqual(queries.map((_, i) => i))
 
-  await reader(page).evaluate((area) => area.scrollTo(0, 0))
+  await feedArea(page).evaluate((area) => area.scrollTo(0, 0))
   await expect(cards(page).filter({ hasText: '第 1 条' })).toBeInViewport()
   expect(await cards(page).count()).toBeLessThanOrEqual(60)
 })
 
-test('a start asks for one page alone, though few cards have their places at first', async ({ page }) => {
+test('opening the app requests only one page of the feed', async ({ page }) => {
   await skipOnboarding(page)
-  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  const queries = await mockFeed(page, (n) => `第 ${n} 条`)
   await page.goto('/')
-  await expect.poll(() => reader(page).evaluate((area) => area.scrollHeight)).toBeGreaterThan(7000)
-  expect(asked).toHaveLength(1)
+  await expect.poll(() => feedArea(page).evaluate((area) => area.scrollHeight)).toBeGreaterThan(7000)
+  expect(queries).toHaveLength(1)
 })
 
-test('the page of a post is there before the first tap', async ({ page }) => {
+test('the code of the post page is preloaded before the first tap', async ({ page }) => {
   await skipOnboarding(page)
   const file = page.waitForResponse(/\/assets\/info-.*\.js$/)
   await page.goto('/')
   expect((await file).ok()).toBe(true)
 })
 
-test('the next page comes before the shorter column ends', async ({ page }) => {
+test('the next page of the feed loads before the shorter column ends', async ({ page }) => {
   await skipOnboarding(page)
-  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  const queries = await mockFeed(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
-  await reader(page).evaluate(async (area) => {
+  await feedArea(page).evaluate(async (area) => {
     const isNear = (card: Element) => card.textContent!.includes(`第 49 条`)
     while (![...area.querySelectorAll('article')].some(isNear)) {
       area.scrollBy(0, 200)
@@ -90,27 +88,25 @@ test('the next page comes before the shorter column ends', async ({ page }) => {
     }
   })
   await cards(page).filter({ hasText: '第 49 条' }).scrollIntoViewIfNeeded()
-  await expect.poll(() => asked.length).toBe(2)
+  await expect.poll(() => queries.length).toBe(2)
 })
 
-test('cards that come into the shorter column leave those beside them where they are @iphone', async ({
-  page,
-}) => {
+test('new cards in the shorter column do not move the cards beside them @iphone', async ({ page }) => {
   await skipOnboarding(page)
-  await answerWith(page, (n) => `第 ${n} 条`)
+  await mockFeed(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
-  let letIn = () => {}
-  const isLetIn = new Promise<void>((resolve) => (letIn = resolve))
-  await page.route(FEED, (route) => isLetIn.then(() => route.fallback()))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(FEED, (route) => released.then(() => route.fallback()))
 
   const last = cards(page).filter({ hasText: `第 ${PAGE_SIZE} 条` })
   await expect(async () => {
-    await reader(page).evaluate((area) => area.scrollTo(0, area.scrollHeight))
+    await feedArea(page).evaluate((area) => area.scrollTo(0, area.scrollHeight))
     await expect(last).toBeInViewport({ timeout: 100 })
   }).toPass()
   const place = await last.boundingBox()
-  letIn()
+  release()
   await expect(cards(page).filter({ hasText: `第 ${PAGE_SIZE + 2} 条` })).toBeInViewport()
   await page.evaluate(async () => {
     for (let frame = 0; frame < 30; frame++) await new Promise(requestAnimationFrame)
@@ -118,27 +114,31 @@ test('cards that come into the shorter column leave those beside them where they
   expect(await last.boundingBox()).toEqual(place)
 })
 
-test('who only looks around is not told apart, and a heart asks for the consent', async ({ page }) => {
+test('users who only browse get a feed without personalisation, and a like asks for consent', async ({
+  page,
+}) => {
   await skipOnboarding(page, 'browse')
-  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  const queries = await mockFeed(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await cards(page).first().getByRole('button', { name: '点赞' }).tap()
   await expect(page.getByRole('dialog').or(page.getByRole('alertdialog'))).toContainText('隐私政策')
-  expect(asked[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1' })
+  expect(queries[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1' })
 })
 
-test('a pull brings a new order, and one that fails leaves the old one', async ({ page }) => {
+test('pull-to-refresh loads the feed in a new order, and a failed refresh keeps the old one', async ({
+  page,
+}) => {
   await skipOnboarding(page)
-  let look = 1
-  const asked = await answerWith(page, (n) => `第 ${look} 次看，第 ${n} 条`)
+  let visit = 1
+  const queries = await mockFeed(page, (n) => `第 ${visit} 次看，第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toContainText('第 1 次看')
 
-  look = 2
+  visit = 2
   const pull = () => drag(page, { x: 200, y: 250 }, { x: 200, y: 500 })
   await pull()
   await expect(cards(page).first()).toContainText('第 2 次看')
-  expect(asked.at(-1)).not.toHaveProperty('seed')
+  expect(queries.at(-1)).not.toHaveProperty('seed')
 
   await page.route(FEED, (route) => route.fulfill({ json: { code: 500, msg: '稍后再来' } }))
   await expect(page.getByRole('main').getByRole('status')).toHaveCount(0)
@@ -147,21 +147,21 @@ test('a pull brings a new order, and one that fails leaves the old one', async (
   await expect(cards(page).first()).toContainText('第 2 次看')
 })
 
-test('a first page that the server refuses can be asked for again', async ({ page }) => {
+test('if the first page of the feed fails to load, the user can retry', async ({ page }) => {
   await skipOnboarding(page)
-  let refuses = true
+  let isFailing = true
   await page.route(FEED, (route) =>
-    refuses ? route.fulfill({ json: { code: 500, msg: '稍后再来' } }) : route.continue(),
+    isFailing ? route.fulfill({ json: { code: 500, msg: '稍后再来' } }) : route.continue(),
   )
   await page.goto('/')
   const retry = page.getByRole('button', { name: '加载失败，点击重试' })
   await expect(retry).toBeVisible()
-  refuses = false
+  isFailing = false
   await retry.tap()
   await expect(cards(page).first()).toBeVisible()
 })
 
-test('a heart lights up on the card and on the page that it opens', async ({ page }) => {
+test('a like shows both on the card and on the page of the post', async ({ page }) => {
   await logIn(page, '13800000011')
   const replies = [FEED, '**/open/interaction/state?*'].map((url) => page.waitForResponse(url))
   await page.goto('/')
@@ -186,22 +186,22 @@ test('a heart lights up on the card and on the page that it opens', async ({ pag
   await expect(onCard).toHaveText(count)
 })
 
-test.describe('without a network', () => {
+test.describe('offline', () => {
   test.use({ serviceWorkers: 'allow' })
 
   /** From then on the app opens from the device. */
-  const installed = async (page: Page) => {
+  const waitUntilInstalled = async (page: Page) => {
     await waitForServiceWorker(page)
     await waitForPrecache(page)
   }
 
-  test('the app opens with the posts of the last time, and renews them when the network is back', async ({
+  test('the app opens with the posts of the last visit, and refreshes them when the network is back', async ({
     page,
   }) => {
     await skipOnboarding(page)
     await page.goto('/')
     const first = await cards(page).first().textContent()
-    await installed(page)
+    await waitUntilInstalled(page)
     const restoreNetwork = await cutNetwork(page)
 
     await page.reload()
@@ -211,10 +211,12 @@ test.describe('without a network', () => {
     await renewed
   })
 
-  test('the app says so when it has no posts yet, and loads them as soon as it can', async ({ page }) => {
+  test('the app says so if it has no stored posts, and loads them when the network is back', async ({
+    page,
+  }) => {
     await skipOnboarding(page)
     await page.goto('/#/pages/login/fuwu')
-    await installed(page)
+    await waitUntilInstalled(page)
     await page.evaluate(() => localStorage.clear())
     const restoreNetwork = await cutNetwork(page)
 
@@ -226,22 +228,26 @@ test.describe('without a network', () => {
   })
 })
 
-test('what somebody slips into the page neither runs nor calls other servers', async ({ page }) => {
+test('the content security policy blocks injected scripts and requests to other servers', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
 
-  const refused = await page.evaluate(async () => {
-    const refusals: string[] = []
-    addEventListener('securitypolicyviolation', ({ effectiveDirective }) => refusals.push(effectiveDirective))
+  const violations = await page.evaluate(async () => {
+    const directives: string[] = []
+    addEventListener('securitypolicyviolation', ({ effectiveDirective }) =>
+      directives.push(effectiveDirective),
+    )
     const script = document.createElement('script')
     script.textContent = 'document.title = "taken over"'
     const picture = new Image()
     picture.src = 'https://other.example/who-reads-this.png'
     document.body.append(script, picture)
     await new Promise((resolve) => (picture.onerror = resolve))
-    return refusals
+    return directives
   })
-  expect(refused.sort()).toEqual(['img-src', 'script-src-elem'])
+  expect(violations.sort()).toEqual(['img-src', 'script-src-elem'])
   await expect(page).not.toHaveTitle('taken over')
 })

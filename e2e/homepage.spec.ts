@@ -36,7 +36,7 @@ async function scrollTo(page: Page, text: string): Promise<void> {
   await wanted.scrollIntoViewIfNeeded()
 }
 
-test('300 works scroll with few cards in the document, and every tab keeps its place', async ({
+test('a homepage with 300 works renders few cards, and each tab keeps its scroll position', async ({
   browser,
   server,
 }) => {
@@ -52,7 +52,7 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
 
   await page.goto('/#/pages/mine/mine')
   await scrollTo(page, '作品300')
-  const place = await area(page).evaluate((element) => element.scrollTop)
+  const scrollTop = await area(page).evaluate((element) => element.scrollTop)
 
   await tab(page, '展会').tap()
   await expect(page.getByText('展位预定')).toBeInViewport()
@@ -62,7 +62,7 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
 
   await tab(page, '作品').tap()
   await expect(title(page, '作品300')).toBeInViewport()
-  expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(place, -1)
+  expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(scrollTop, -1)
 
   const ben = await phoneOf(browser, server, '本') // below the works he has a bar, which the profile lacks
   await ben.page.goto(`/#/pages/user/user?userId=${userId}`)
@@ -80,7 +80,7 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
   }
 })
 
-test('following, blocking and unblocking show on both phones, and a homepage keeps what its owner hides', async ({
+test('following, blocking and unblocking take effect on both phones, and hidden profile fields stay hidden', async ({
   browser,
   server,
 }) => {
@@ -125,30 +125,33 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   await expect(ben.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
 })
 
-test('an answer from before the tap takes no follow back', async ({ browser, server }) => {
+test('a reply to a request from before the tap does not undo a follow', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  let [ask, answer] = [() => {}, () => {}]
-  const asked = new Promise<void>((resolve) => (ask = resolve))
-  const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
+  let [onRequest, release] = [() => {}, () => {}]
+  const requested = new Promise<void>((resolve) => (onRequest = resolve))
+  const released = new Promise<void>((resolve) => (release = resolve))
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   await anna.page.getByRole('button', { name: '粉丝' }).tap()
   await expect(anna.page).toHaveURL(/tongxunlv_fensi/)
   await anna.page.route('**/open/user/info?*', async (route) => {
     const response = await route.fetch()
-    ask()
-    await mayAnswer
+    onRequest()
+    await released
     await route.fulfill({ response })
   })
   await anna.page.goBack()
-  await asked
+  await requested
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
   await expectToast(anna.page, '关注成功')
-  answer()
+  release()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
 })
 
-test('a homepage that could not tell whose it is asks again at a tap', async ({ browser, server }) => {
+test('a homepage that failed to load can be retried, and a deleted account is shown as deleted', async ({
+  browser,
+  server,
+}) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   addMark(server.context, anna.userId, 'follow', ben.userId)
   await routeNext(anna.page, '**/open/user/info?*', (route) => route.fulfill({ status: 500 }))

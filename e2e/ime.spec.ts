@@ -20,10 +20,7 @@ async function compose(page: Page, text: string): Promise<void> {
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 
-test('a message goes out with the word that the keyboard still composes, by either button', async ({
-  browser,
-  server,
-}) => {
+test('a chat message includes the word that the keyboard is still composing', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   await openChat(anna, ben)
   await tap(anna.page, '键盘')
@@ -43,7 +40,7 @@ test('a message goes out with the word that the keyboard still composes, by eith
   await expect(field).toHaveValue('')
 })
 
-test('a line over a video has its last word, too', async ({ page, server }) => {
+test('a danmaku comment includes the word that the keyboard is still composing', async ({ page, server }) => {
   addVideos(server, 1)
   await logInAsNewUser(page, server, '阿岚')
   await openVideo(page, 1)
@@ -59,7 +56,10 @@ test('a line over a video has its last word, too', async ({ page, server }) => {
   await expect(page.getByRole('button', { name: '发送', exact: true })).not.toHaveClass(/ready/)
 })
 
-test('a question goes on to its second step whole', async ({ page, server }) => {
+test('the second step of a question keeps the word that the keyboard was still composing', async ({
+  page,
+  server,
+}) => {
   await logInAsNewUser(page, server, '阿岚')
   await page.goto('/#/pages/post/post_wenda')
   await page.getByRole('textbox', { name: '问题' }).tap()
@@ -68,7 +68,7 @@ test('a question goes on to its second step whole', async ({ page, server }) => 
   await expect(page.getByRole('textbox', { name: '问答标题' })).toHaveValue('Which hall')
 })
 
-test('a search that is called off forgets the letters of an unfinished word', async ({ page, server }) => {
+test('cancelling a search clears the word that the keyboard is still composing', async ({ page, server }) => {
   await logInAsNewUser(page, server, '阿岚')
   await page.goto('/#/pages/messages/messages')
   await tap(page, '更多')

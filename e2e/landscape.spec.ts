@@ -14,7 +14,7 @@ async function showControls(page: Page): Promise<void> {
   await expect(backButton(page)).toBeVisible()
 }
 
-test('a wide video lies down, and stands up again as it was by each way back @iphone', async ({
+test('a wide video opens in landscape full screen, and each way back restores the portrait view @iphone', async ({
   page,
   server,
 }) => {
@@ -47,7 +47,10 @@ test('a wide video lies down, and stands up again as it was by each way back @ip
     })
 })
 
-test('back closes the panel beside a video first, and a chosen speed stays', async ({ page, server }) => {
+test('in full screen, back closes an open panel first, and the selected speed is kept', async ({
+  page,
+  server,
+}) => {
   addVideos(server, 2)
   await skipOnboarding(page)
   await openVideo(page, 2)
@@ -66,11 +69,11 @@ test('back closes the panel beside a video first, and a chosen speed stays', asy
   await expect(title(page, 2)).toBeVisible()
   const rates = page
     .locator('video')
-    .evaluateAll((films: HTMLVideoElement[]) => films.map((film) => film.playbackRate))
+    .evaluateAll((videos: HTMLVideoElement[]) => videos.map((video) => video.playbackRate))
   expect(await rates).toEqual([0.5, 0.5])
 })
 
-test('on a page that has turned itself, fingers move what they are on as they do upright', async ({
+test('on a rotated page, lists and sliders follow the finger as they do in portrait', async ({
   page,
   server,
 }) => {
@@ -84,20 +87,20 @@ test('on a page that has turned itself, fingers move what they are on as they do
   await showControls(page)
 
   /** To the right for the viewer is down for the phone. */
-  const dragAlong = async (target: Locator, px: number) => {
+  const dragHorizontally = async (target: Locator, px: number) => {
     const from = await centreOf(target)
     await drag(page, from, { x: from.x, y: from.y + px })
   }
   await page.getByRole('button', { name: '分享' }).tap()
   const strip = page.getByRole('dialog').getByRole('button', { name: /粉丝/ })
-  await dragAlong(strip.nth(2), -200)
-  const moved = page.locator('.fan-strip')
-  await expect.poll(() => moved.evaluate((element) => element.scrollLeft)).toBeGreaterThan(150)
+  await dragHorizontally(strip.nth(2), -200)
+  const followerStrip = page.locator('.fan-strip')
+  await expect.poll(() => followerStrip.evaluate((element) => element.scrollLeft)).toBeGreaterThan(150)
   await page.goBack()
 
   await page.getByRole('button', { name: '更多' }).tap()
   await page.getByRole('button', { name: '弹幕设置' }).tap()
   const slider = page.getByRole('slider', { name: '不透明度' })
-  await dragAlong(slider, -150)
+  await dragHorizontally(slider, -150)
   await expect(slider).toHaveValue('0')
 })

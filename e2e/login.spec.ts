@@ -22,7 +22,7 @@ async function fillIn(page: Page, phone: string, password: string): Promise<void
   await field(page, '密码').fill(password)
 }
 
-async function changeTo(page: Page, name: string): Promise<void> {
+async function switchTab(page: Page, name: string): Promise<void> {
   await page.getByRole('tab', { name }).tap()
   await expect(page.getByRole('tab', { name, selected: true })).toBeVisible()
 }
@@ -34,7 +34,7 @@ const agree = (page: Page) =>
     .tap({ position: { x: 4, y: 4 } })
 const submit = (page: Page) => page.getByRole('button', { name: /^登录/ }).tap()
 
-test('a personal page asks for the login and opens after it, as it was asked for', async ({
+test('a page that needs a login opens after the login, with the requested address', async ({
   page,
   server,
 }) => {
@@ -64,7 +64,10 @@ test('a personal page asks for the login and opens after it, as it was asked for
   await expect(page.getByRole('alertdialog')).toBeHidden()
 })
 
-test('who logs in on a post finds it again, and below it the feed as it was', async ({ page, server }) => {
+test('after a login from a post the user is back on the post, with the feed below it', async ({
+  page,
+  server,
+}) => {
   const user_id = await addAccount(server)
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '看展笔记' })
   await skipOnboarding(page)
@@ -73,8 +76,8 @@ test('who logs in on a post finds it again, and below it the feed as it was', as
   await card.getByRole('button').first().tap()
   await page.getByRole('contentinfo').getByRole('button', { name: '点赞' }).tap()
   await page.getByRole('button', { name: '去登录' }).tap()
-  await changeTo(page, '验证码登录')
-  await changeTo(page, '密码登录')
+  await switchTab(page, '验证码登录')
+  await switchTab(page, '密码登录')
   await fillIn(page, PHONE, PASSWORD)
   await agree(page)
   await submit(page)
@@ -84,7 +87,7 @@ test('who logs in on a post finds it again, and below it the feed as it was', as
   await expect(card).toBeInViewport()
 })
 
-test('a double tap on the login button leaves the slider check open', async ({ page }) => {
+test('a double tap on the login button does not close the slider check', async ({ page }) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/login/login')
   await fillIn(page, PHONE, PASSWORD)
@@ -106,7 +109,7 @@ test('a double tap on the login button leaves the slider check open', async ({ p
   await page.locator('.slider-captcha:not(.backdrop-enter-active, .backdrop-leave-active)').waitFor() // at rest
 })
 
-test('without a network the login says so, and works when it is back', async ({ page, server }) => {
+test('an offline login shows an error, and works when the network is back', async ({ page, server }) => {
   await addAccount(server)
   await skipOnboarding(page)
   await page.goto('/#/pages/login/login?redirect=https%3A%2F%2Fexample.com%2F')
@@ -123,19 +126,22 @@ test('without a network the login says so, and works when it is back', async ({ 
   await expect(page).toHaveURL(`${server.url}/#/pages/index/index`) // never another site
 })
 
-test('a code opens an account for a new number, while it is fresh', async ({ page, server }) => {
+test('a verification code creates an account for a new phone number, unless the code has expired', async ({
+  page,
+  server,
+}) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/login/login')
-  await changeTo(page, '验证码登录')
+  await switchTab(page, '验证码登录')
   await field(page, '手机号').fill(PHONE)
   await agree(page)
 
-  const askForCode = page.getByRole('button', { name: '获取验证码' })
-  await askForCode.tap()
+  const codeButton = page.getByRole('button', { name: '获取验证码' })
+  await codeButton.tap()
   await dragSliderCheck(page)
   await expectToast(page, '验证码已发送')
   await expect(field(page, '验证码')).toBeFocused()
-  await expect(askForCode).toBeHidden()
+  await expect(codeButton).toBeHidden()
 
   const logInBy = async (code: string) => {
     await field(page, '验证码').fill(code)
@@ -147,11 +153,11 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
   await logInBy(server.codes[0])
   await expectToast(page, '验证码已失效，请重新获取')
 
-  await changeTo(page, '密码登录')
-  await changeTo(page, '验证码登录')
+  await switchTab(page, '密码登录')
+  await switchTab(page, '验证码登录')
   await field(page, '手机号').fill(PHONE)
   await agree(page)
-  await askForCode.tap()
+  await codeButton.tap()
   await dragSliderCheck(page)
   await expectToast(page, '验证码已发送')
   await loseReply(page, '**/loginByCode')
@@ -160,7 +166,7 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
   expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: PHONE }])
 })
 
-test('a scanned code lets a computer in, while it is fresh', async ({ page, server }) => {
+test('scanning a QR code logs in a computer, unless the code has expired', async ({ page, server }) => {
   const me = await addAccount(server)
   const { context } = server
   const times = { created_at: context.now(), expires_at: context.now() + 5 * MINUTE_MS }

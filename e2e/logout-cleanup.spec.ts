@@ -55,21 +55,21 @@ async function store(page: Page, values: object): Promise<void> {
 }
 
 /** All that the browser stores for the app as text, apart from the app's own files. */
-const stored = (page: Page): Promise<string> =>
+const storedText = (page: Page): Promise<string> =>
   page.evaluate(async () => {
-    const settled = <T>(request: IDBRequest<T>) =>
+    const resultOf = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve, reject) => {
         request.onsuccess = () => resolve(request.result)
         request.onerror = () => reject(request.error!)
       })
-    const readable = (_key: string, value: unknown) => (value instanceof Map ? [...value] : value)
+    const mapsAsArrays = (_key: string, value: unknown) => (value instanceof Map ? [...value] : value)
 
     const found: unknown[] = [{ ...localStorage }, { ...sessionStorage }, history.state, document.cookie]
     for (const { name } of await indexedDB.databases()) {
-      const database = await settled(indexedDB.open(name!))
+      const database = await resultOf(indexedDB.open(name!))
       for (const store of database.objectStoreNames) {
         const rows = database.transaction(store).objectStore(store)
-        found.push(await settled(rows.getAllKeys()), await settled(rows.getAll()))
+        found.push(await resultOf(rows.getAllKeys()), await resultOf(rows.getAll()))
       }
       database.close()
     }
@@ -82,18 +82,18 @@ const stored = (page: Page): Promise<string> =>
       }
     }
     for await (const name of (await navigator.storage.getDirectory()).keys()) found.push(name)
-    return JSON.stringify(found, readable)
+    return JSON.stringify(found, mapsAsArrays)
   })
 
 async function tracesOn(page: Page): Promise<string[]> {
-  const text = await stored(page)
+  const text = await storedText(page)
   return Object.entries(TRACES)
     .filter(([, trace]) => text.includes(trace))
     .map(([name]) => name)
     .sort()
 }
 
-async function addPeople({ context }: OwnServer): Promise<void> {
+async function addUsers({ context }: OwnServer): Promise<void> {
   addChoices(context)
   const password = await hashPassword(PASSWORD)
   for (const person of [ANNA, BEN]) addUser(context, { ...person, password })
@@ -151,7 +151,7 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
     stays: STAYS_AFTER_LOGOUT,
   },
   {
-    way: 'a login by another person',
+    way: 'a login by another user',
     async leave(page, { context }) {
       endSessions(context, ANNA.id)
       await page.goto('/#/pages/login/login')
@@ -161,7 +161,7 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
     stays: STAYS_AFTER_LOGOUT,
   },
   {
-    way: 'the withdrawal of consent',
+    way: 'withdrawing consent',
     /** Without a network: the server hears of it later. */
     async leave(page) {
       await waitForPrecache(page)
@@ -175,7 +175,7 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
     stays: [],
   },
   {
-    way: 'the end of the account',
+    way: 'closing the account',
     async leave(page) {
       await page.goto('/#/pages/mine/zhuxiao')
       await page.getByRole('checkbox').tap()
@@ -188,33 +188,35 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
 ]
 
 for (const { way, leave, stays } of WAYS)
-  test(`after ${way} the phone and the server keep nothing that tells of the user`, async ({
+  test(`${way} deletes the user's data on the phone and their position on the server`, async ({
     page,
     server,
   }) => {
-    await addPeople(server)
+    await addUsers(server)
     await useApp(page, server)
     await expect.poll(() => tracesOn(page)).toEqual(Object.keys(TRACES).sort())
 
     // A reply that arrives when she has gone.
-    let answer!: () => void
-    const hasLeft = new Promise<void>((resolve) => (answer = resolve))
+    let release!: () => void
+    const released = new Promise<void>((resolve) => (release = resolve))
     await routeNext(page, '**/open/chat/sessions*', async (route) => {
       const response = await route.fetch()
-      await hasLeft
+      await released
       await route.fulfill({ response }).catch(() => {}) // the page may have ended
     })
-    const asked = page.waitForRequest('**/open/chat/sessions*')
+    const requested = page.waitForRequest('**/open/chat/sessions*')
     await page.reload()
-    await asked
+    await requested
 
     await leave(page, server)
-    answer()
+    release()
     await expect.poll(() => tracesOn(page)).toEqual([...stays].sort())
     await expect.poll(() => positionOf(ANNA, server)).toBeNull()
   })
 
-test('an update removes what earlier versions have kept of a user who withdrew consent', async ({ page }) => {
+test('an update deletes data that earlier versions kept after the user withdrew consent', async ({
+  page,
+}) => {
   const picture = 'bz_img_cache/3772q3_3.jpg'
   const place = { latitude: 48.1212, longitude: 11.5112, ts: Date.now() }
   await store(page, {

@@ -6,7 +6,7 @@ import { openChat, talk } from './support/phones'
 
 const COUNT = 120
 
-test('a long chat opens at its newest message, also on the way back, and leads to its first @iphone', async ({
+test('a long chat opens at its newest message, also on the way back, and scrolls up to its first one @iphone', async ({
   page,
   server,
 }) => {
@@ -29,7 +29,7 @@ test('a long chat opens at its newest message, also on the way back, and leads t
   }).toPass({ intervals: [50] })
 })
 
-test('a long conversation draws a few of its comments at a time @iphone', async ({ page, server }) => {
+test('a post with many comments renders only a few of them at a time @iphone', async ({ page, server }) => {
   const user_id = addUser(server.context)
   const post = addContent(server.context, { kind: KIND.picturePost, user_id, title: '开展了' })
   for (let number = 1; number <= COUNT; number++)
@@ -40,17 +40,17 @@ test('a long conversation draws a few of its comments at a time @iphone', async 
   const comments = page.locator('#comment-section')
   await expect(comments.getByRole('article').first()).toBeVisible()
   const oldest = comments.getByText('第 1 条', { exact: true })
-  let most = 0
+  let maxRendered = 0
   await page.mouse.move(195, 500)
   await expect
     .poll(
       async () => {
         await page.mouse.wheel(0, 4000)
-        most = Math.max(most, await comments.getByRole('article').count())
+        maxRendered = Math.max(maxRendered, await comments.getByRole('article').count())
         return oldest.isVisible()
       },
       { intervals: [50] },
     )
     .toBe(true)
-  expect(most).toBeLessThan(40)
+  expect(maxRendered).toBeLessThan(40)
 })

@@ -24,7 +24,7 @@ async function swipeOpen(page: Page, target: Locator): Promise<void> {
   await drag(page, { x: x + 150, y }, { x: x - 130, y })
 }
 
-test('a new message arrives in the tab with its badge, which goes everywhere once it is read', async ({
+test('a new message shows in the list with an unread badge, and reading it clears all badges', async ({
   browser,
   server,
 }) => {
@@ -39,40 +39,40 @@ test('a new message arrives in the tab with its badge, which goes everywhere onc
 
   await row(anna, '本').tap()
   await expect(anna.page.locator('.message-bubble')).toHaveCount(2)
-  let deliver = () => {}
-  const mayDeliver = new Promise<void>((resolve) => (deliver = resolve))
-  await anna.page.route('**/open/chat/send', (route) => mayDeliver.then(() => route.continue()))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await anna.page.route('**/open/chat/send', (route) => released.then(() => route.continue()))
   await write(anna, '还有两个')
   await anna.page.getByRole('button', { name: '返回' }).tap()
   await expect(row(anna, '本')).toContainText(/展位还有吗？$/)
   await expect.poll(() => badge(anna.page)).toBe(0)
-  deliver()
+  release()
   await expect(row(anna, '本')).toContainText(/还有两个$/)
 })
 
-test('who leaves a conversation before its messages have come has read none', async ({ browser, server }) => {
+test('messages stay unread if the user leaves the chat before they have loaded', async ({
+  browser,
+  server,
+}) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   say(server, ben, anna, '你好')
   const { page } = anna
   await openTab(anna)
-  let answer = () => {}
-  const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
-  await page.route('**/open/chat/messages*', (route) => mayAnswer.then(() => route.continue()))
-  const asked = page.waitForRequest('**/open/chat/messages*')
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/open/chat/messages*', (route) => released.then(() => route.continue()))
+  const requested = page.waitForRequest('**/open/chat/messages*')
   await row(anna, '本').tap()
-  await asked
+  await requested
   await page.getByRole('button', { name: '返回' }).tap()
-  const answered = page.waitForResponse('**/open/chat/messages*')
-  answer()
-  await answered
+  const replied = page.waitForResponse('**/open/chat/messages*')
+  release()
+  await replied
   await expect(row(anna, '本')).toContainText(/你好\s*1$/)
   await expect.poll(() => badge(page)).toBe(1)
 })
 
-test('conversations are pinned, muted and removed by a swipe or a long press', async ({
-  browser,
-  server,
-}) => {
+test('chats are pinned, muted and deleted by a swipe or a long press', async ({ browser, server }) => {
   const [anna, ben, cara] = [
     await phoneOf(browser, server, '安娜'),
     await phoneOf(browser, server, '本'),
@@ -108,7 +108,10 @@ test('conversations are pinned, muted and removed by a swipe or a long press', a
   await expect(order).toHaveText(['本', '卡拉'])
 })
 
-test('notices are read, deleted by a swipe and lead to their pages', async ({ browser, server }) => {
+test('opening notices marks them as read, a swipe deletes one, and a tap leads to its page', async ({
+  browser,
+  server,
+}) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const question = addContent(context, { kind: KIND.question, user_id: anna.userId, title: '哪里有梯子？' })
@@ -151,7 +154,10 @@ test('notices are read, deleted by a swipe and lead to their pages', async ({ br
   await expect.poll(() => badge(page)).toBe(0)
 })
 
-test('the contact book follows back, unfollows and answers card requests', async ({ browser, server }) => {
+test('users follow back, unfollow and decline card requests in their contacts', async ({
+  browser,
+  server,
+}) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   addMark(context, ben.userId, 'follow', anna.userId)
@@ -184,7 +190,7 @@ test('the contact book follows back, unfollows and answers card requests', async
   await expect(page.getByText('新收到的名片')).toHaveCount(0)
 })
 
-test('friends are chosen for a group, which opens at once', async ({ browser, server }) => {
+test('a new group with selected friends opens at once', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   follow(context, ben.userId, anna.userId)

@@ -2,13 +2,13 @@ import { expect, type Page, test } from '@playwright/test'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { skipOnboarding, logIn } from './support/login'
-import { logInAsNewUser, test as testAlone } from './support/ownServer'
+import { logInAsNewUser, test as testOnOwnServer } from './support/ownServer'
 
 /**
  * Where the buttons in `bars` leave the window's width or lie over each other, by name. Rows that a list has not
  * measured yet lie over each other, too, but unseen.
  */
-const clashes = (page: Page, bars: string): Promise<string[]> =>
+const layoutFaults = (page: Page, bars: string): Promise<string[]> =>
   page.evaluate((selector) => {
     const buttons = [...document.querySelectorAll<HTMLElement>(`:is(${selector}) button`)]
       .filter((button) => button.checkVisibility({ visibilityProperty: true }))
@@ -16,18 +16,18 @@ const clashes = (page: Page, bars: string): Promise<string[]> =>
         name: button.ariaLabel || button.innerText,
         ...button.getBoundingClientRect().toJSON(),
       }))
-    const isCut = ({ left, right }: DOMRect) => left < 0 || right > innerWidth
-    return buttons.flatMap((one, index) => [
-      ...(isCut(one) ? [`${one.name} is cut`] : []),
+    const isCutOff = ({ left, right }: DOMRect) => left < 0 || right > innerWidth
+    return buttons.flatMap((a, index) => [
+      ...(isCutOff(a) ? [`${a.name} is cut`] : []),
       ...buttons
         .slice(index + 1)
-        .filter((other) => one.left < other.right - 1 && other.left < one.right - 1)
-        .filter((other) => one.top < other.bottom - 1 && other.top < one.bottom - 1)
-        .map((other) => `${one.name} lies over ${other.name}`),
+        .filter((b) => a.left < b.right - 1 && b.left < a.right - 1)
+        .filter((b) => a.top < b.bottom - 1 && b.top < a.bottom - 1)
+        .map((b) => `${a.name} lies over ${b.name}`),
     ])
   }, bars)
 
-test.describe('with large letters, which leave a phone 300 px', () => {
+test.describe('with a large font, which leaves a phone 300 px', () => {
   test.use({ viewport: { width: 300, height: 640 } })
 
   for (const { route, bars, last } of [
@@ -35,18 +35,18 @@ test.describe('with large letters, which leave a phone 300 px', () => {
     { route: 'pages/durad/zhan_today', bars: 'header, nav, .filters', last: '行业' },
     { route: 'pages/info/info?id=2001', bars: 'header, footer', last: '评论' },
   ])
-    test(`no button of the bars is cut or covered on ${route}`, async ({ page }) => {
+    test(`no button in the bars is cut off or covered on ${route}`, async ({ page }) => {
       await logIn(page, '13800000001')
       await page.goto(`/#/${route}`)
       await expect(page.locator(`:is(${bars})`).getByRole('button', { name: last }).first()).toBeVisible()
-      expect(await clashes(page, bars)).toEqual([])
+      expect(await layoutFaults(page, bars)).toEqual([])
     })
 })
 
-test.describe('on its side', () => {
+test.describe('in landscape', () => {
   test.use({ viewport: { width: 844, height: 390 } })
 
-  test('a phone keeps its column, and a video takes the whole width', async ({ page }) => {
+  test('pages keep the width of a column, and a video takes the whole screen', async ({ page }) => {
     await skipOnboarding(page)
     await page.goto('/#/pages/index/index_video')
     const width = () => page.locator('#app').evaluate((app) => app.clientWidth)
@@ -61,26 +61,26 @@ test.describe('on its side', () => {
   })
 })
 
-testAlone.describe('with large letters and the longest title', () => {
-  testAlone.use({ viewport: { width: 300, height: 640 } })
+testOnOwnServer.describe('with a large font and the longest title', () => {
+  testOnOwnServer.use({ viewport: { width: 300, height: 640 } })
 
-  testAlone('the pictures of an exhibition leave room for the way back', async ({ page, server }) => {
+  testOnOwnServer('the title of an exhibition does not cover the back button', async ({ page, server }) => {
     const user_id = await logInAsNewUser(page, server, '安娜')
     const data = { title2: 'World Exhibition' }
     const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '展'.repeat(40), data })
     await page.goto(`/#/pages/info/zhan?id=${id}`)
     const back = page.getByRole('button', { name: '返回' })
     await expect(page.getByText('World Exhibition')).toBeVisible()
-    const [{ y, height }, words] = [
+    const [{ y, height }, titleBox] = [
       (await back.boundingBox())!,
       (await page.getByText('World').boundingBox())!,
     ]
-    expect(words.y).toBeGreaterThanOrEqual(y + height)
+    expect(titleBox.y).toBeGreaterThanOrEqual(y + height)
   })
 })
 
-testAlone.describe('with the longest name', () => {
-  testAlone.use({ viewport: { width: 360, height: 640 } })
+testOnOwnServer.describe('with the longest name', () => {
+  testOnOwnServer.use({ viewport: { width: 360, height: 640 } })
   const name = '欧阳诸葛慕容上官司马夏侯端木公孙令狐轩辕'
 
   for (const route of [
@@ -89,7 +89,7 @@ testAlone.describe('with the longest name', () => {
     'pages/create/create',
     'pages/post/card_yu_mingpian',
   ] as const)
-    testAlone(`nothing leaves the screen on ${route}`, async ({ page, server }) => {
+    testOnOwnServer(`the name fits on the screen on ${route}`, async ({ page, server }) => {
       await logInAsNewUser(page, server, name)
       await page.goto(`/#/${route}`)
       const shown = page.locator('.one-line:visible, .two-lines:visible', { hasText: name }).last()
@@ -97,13 +97,13 @@ testAlone.describe('with the longest name', () => {
       expect(await shown.evaluate((text) => text.getBoundingClientRect().right)).toBeLessThan(360)
     })
 
-  testAlone('what somebody does with others keeps the name on its card', async ({ page, server }) => {
+  testOnOwnServer('the name fits into the card of shared activities', async ({ page, server }) => {
     const user_id = await logInAsNewUser(page, server, name)
     addContent(server.context, { kind: KIND.activity, user_id })
     await page.goto('/#/pages/mine/mine?tab=active')
     const person = page.locator('div:has(> b)', { hasText: '0人和你玩过' })
     await expect(person).toContainText(name)
-    const [words, shown] = [await person.boundingBox(), await person.locator('b').boundingBox()]
-    expect(shown!.width).toBeLessThanOrEqual(words!.width)
+    const [cardBox, nameBox] = [await person.boundingBox(), await person.locator('b').boundingBox()]
+    expect(nameBox!.width).toBeLessThanOrEqual(cardBox!.width)
   })
 })

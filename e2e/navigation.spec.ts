@@ -23,7 +23,7 @@ test.beforeEach(async ({ page }) => {
   await expect(heading(page, 'home')).toBeVisible()
 })
 
-test('hooks run in one order, whichever way pages come and go', async ({ page }) => {
+test('page hooks run in a fixed order for each kind of navigation', async ({ page }) => {
   expect(await page.evaluate(() => app.journal)).toEqual([
     'home.created',
     'home.onLoad',
@@ -68,23 +68,25 @@ test('hooks run in one order, whichever way pages come and go', async ({ page })
   ])
 })
 
-test('hooks of mixins run before those of the page, and a shared mixin runs once', async ({ page }) => {
+test('hooks of mixins run before those of their page, and hooks of a shared mixin run once', async ({
+  page,
+}) => {
   const hooks = await hooksOf(page, () => app.navigation.push('/pages/mixed'))
   expect(hooks).toEqual(['home.onHide', 'shared.onShow', 'first.onShow', 'second.onShow', 'mixed.onShow'])
 })
 
-test('a page that relaunches from its own show gives way to the new one', async ({ page }) => {
+test('a page that calls `relaunch` in its `onShow` hook is replaced by the new page', async ({ page }) => {
   await page.evaluate(() => app.navigation.push('/pages/gate'))
   await expect(heading(page, 'a')).toBeVisible()
   expect(await page.evaluate(() => app.navigation.pages().map((open) => open.route))).toEqual(['pages/a'])
 })
 
-test('a page hands its result to the page below by fields, methods and events', async ({ page }) => {
+test('a page passes its result to the page below by fields, methods and events', async ({ page }) => {
   const answer = await page.evaluate(async () => {
-    let heard = ''
+    let picked = ''
     const { navigation } = app
     await navigation.push('/pages/form')
-    await navigation.push('/pages/a', { events: { picked: (name) => (heard = name) } })
+    await navigation.push('/pages/a', { events: { picked: (name) => (picked = name) } })
 
     const below = navigation.pages().at(-2)!.vm
     if ('city' in below && !('town' in below)) below.city = '上海'
@@ -93,13 +95,13 @@ test('a page hands its result to the page below by fields, methods and events', 
     top.opener!.emit('picked', '林小舟')
     await navigation.back()
     top.opener!.emit('picked', 'too late')
-    return heard
+    return picked
   })
   expect(answer).toBe('林小舟')
   await expect(page.getByText('上海 _doc/photo.jpg')).toBeVisible()
 })
 
-test('browser back asks the page first, then closes it, and leaves the app from the last one', async ({
+test("the browser's back button asks the page first, then closes it, and leaves the app from the last page", async ({
   page,
 }) => {
   await page.evaluate(async () => {
@@ -120,7 +122,7 @@ test('browser back asks the page first, then closes it, and leaves the app from 
   await expect(page).toHaveURL('about:blank')
 })
 
-test('a reload opens the page again, above the first one', async ({ page }) => {
+test('a reload opens the same page again, on top of the home page', async ({ page }) => {
   await page.evaluate(() => app.navigation.push(`/pages/a?name=${encodeURIComponent('展会 100%')}`))
   await page.reload()
   await expect(heading(page, 'a')).toBeVisible()
@@ -131,17 +133,17 @@ test('a reload opens the page again, above the first one', async ({ page }) => {
   ])
 })
 
-test('a page slides in and out once, and nothing of it stays', async ({ page }) => {
+test('a page slides in and out with one animation, which leaves no styles behind', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'no-preference' })
-  const running = await page.evaluate(async () => {
+  const durations = await page.evaluate(async () => {
     await app.navigation.push('/pages/form')
-    const moves = document.getAnimations().map(({ effect }) => effect as KeyframeEffect)
-    return moves
+    const effects = document.getAnimations().map(({ effect }) => effect as KeyframeEffect)
+    return effects
       .filter((effect) => effect.getKeyframes().some((frame) => 'transform' in frame))
       .map((effect) => effect.getTiming().duration)
   })
-  expect(running).toEqual([expect.any(Number)])
-  expect(running[0]).toBeLessThan(250)
+  expect(durations).toEqual([expect.any(Number)])
+  expect(durations[0]).toBeLessThan(250)
 
   await expect(heading(page, 'home')).toBeHidden()
   const frame = await page.evaluate(() => {
@@ -154,21 +156,23 @@ test('a page slides in and out once, and nothing of it stays', async ({ page }) 
   await expect(page.getByRole('heading')).toHaveText(['home'])
 })
 
-test('a page that has just opened takes no tap that was meant for the page before', async ({ page }) => {
-  const isInReach = () => {
+test('a page that has just opened ignores taps for a moment, since they were meant for the previous page', async ({
+  page,
+}) => {
+  const isReachable = () => {
     const button = app.navigation.pages().at(-1)!.el.querySelector('button')!
     const { x, y } = button.getBoundingClientRect()
     return document.elementFromPoint(x, y) === button
   }
-  const atOnce = await page.evaluate(`app.navigation.push('/pages/form').then(${isInReach})`)
-  expect(atOnce).toBe(false)
-  await expect.poll(() => page.evaluate(isInReach)).toBe(true)
+  const isReachableAtOnce = await page.evaluate(`app.navigation.push('/pages/form').then(${isReachable})`)
+  expect(isReachableAtOnce).toBe(false)
+  await expect.poll(() => page.evaluate(isReachable)).toBe(true)
 })
 
-test('a covered page keeps its place, and a closed one leaves the memory', async ({ page }) => {
+test('a covered page keeps its scroll position, and a closed page is garbage-collected', async ({ page }) => {
   await page.evaluate(() => app.navigation.push('/pages/feed'))
   await expect(page.getByText('row 12')).toBeAttached()
-  const place = await page.evaluate(async () => {
+  const scrollTop = await page.evaluate(async () => {
     const { navigation } = app
     const { el } = navigation.pages().at(-1)!
     el.scrollTop = 300
@@ -179,7 +183,7 @@ test('a covered page keeps its place, and a closed one leaves the memory', async
     await navigation.back()
     return el.scrollTop
   })
-  expect(place).toBe(300)
+  expect(scrollTop).toBe(300)
 
   const devtools = await page.context().newCDPSession(page)
   await expect
@@ -192,7 +196,7 @@ test('a covered page keeps its place, and a closed one leaves the memory', async
     .toBe(true)
 })
 
-test('a list whose first rows fill no screen goes on loading until they do', async ({ page }) => {
+test('a list loads further pages until its rows fill the screen', async ({ page }) => {
   await page.evaluate(() => app.navigation.push('/pages/feed'))
   await expect(page.getByText('row 12')).toBeAttached()
   await expect(page.getByText('row 17')).toHaveCount(0)

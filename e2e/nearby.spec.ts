@@ -7,7 +7,7 @@ const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
 
 const near = (page: Page, kind: string) => page.getByRole('main').getByRole('button', { name: kind })
 
-test('who refuses his position is told why, and sees what is near as soon as he allows it', async ({
+test('without location access the page explains how to allow it, and loads as soon as the user does', async ({
   page,
   context,
 }) => {
@@ -35,7 +35,7 @@ test('who refuses his position is told why, and sees what is near as soon as he 
   await expect(page.getByRole('heading', { name: /^#.+#/ }).first()).toBeVisible()
 })
 
-test('without a network the page says so, and loads when it is back', async ({ page, context }) => {
+test('offline, the page says so, and loads when the network is back', async ({ page, context }) => {
   await context.setGeolocation(SHANGHAI)
   await context.grantPermissions(['geolocation'])
   await skipOnboarding(page)
@@ -51,15 +51,21 @@ test('without a network the page says so, and loads when it is back', async ({ p
   await expect(near(page, '附近展会')).toHaveCount(3)
 })
 
-test('where nothing happens, the list shows the whole country', async ({ page, context }) => {
+test("if the user's city has no activities, the list shows those of the whole country", async ({
+  page,
+  context,
+}) => {
   await context.setGeolocation({ latitude: 43.8, longitude: 87.6 })
   await context.grantPermissions(['geolocation'])
   await skipOnboarding(page)
-  const asked: string[] = []
+  const queries: string[] = []
   page.on('request', (request) => {
-    if (request.url().includes('/activity/list')) asked.push(new URL(request.url()).search)
+    if (request.url().includes('/activity/list')) queries.push(new URL(request.url()).search)
   })
   await page.goto('/#/pages/index/nearby_huodong')
   await expect(near(page, '附近活动').first()).toBeVisible()
-  expect(asked.slice(0, 2)).toEqual([expect.stringContaining('city='), expect.not.stringContaining('city=')])
+  expect(queries.slice(0, 2)).toEqual([
+    expect.stringContaining('city='),
+    expect.not.stringContaining('city='),
+  ])
 })

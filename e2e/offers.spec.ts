@@ -10,7 +10,7 @@ test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sen
 
 const button = (page: Page, name: string | RegExp): Locator => page.getByRole('button', { name, exact: true })
 
-test('an exhibition pasted as text needs a photo to be published, and is found at once', async ({
+test('an exhibition is filled in from pasted text, published with a photo, and edited after going offline', async ({
   browser,
   server,
 }) => {
@@ -64,7 +64,7 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await expect(visitor.page.getByRole('heading', { name: /下架/ })).toBeVisible()
 })
 
-test('each form is there again after the app has ended', async ({ browser, server }) => {
+test('each unfinished listing form is restored after the app was closed', async ({ browser, server }) => {
   const { page } = await phoneOf(browser, server, '安娜')
   for (const [form, label] of [
     ['post_group', '供应商联系方式'],
@@ -77,7 +77,7 @@ test('each form is there again after the app has ended', async ({ browser, serve
     await title.fill(`未完成 ${form}`)
     await field.fill('120')
     await page.waitForFunction(
-      (text) => Object.values(localStorage).some((kept) => kept.includes(text) && kept.includes('120')),
+      (text) => Object.values(localStorage).some((value) => value.includes(text) && value.includes('120')),
       `未完成 ${form}`,
     )
     await page.goto('about:blank')

@@ -18,7 +18,7 @@ test.beforeAll(async () => {
 
 const firstPage = (page: Page) => page.locator('#app > *').first()
 
-test('the app opens without its server after the first visit', async ({ page, server }) => {
+test('after the first visit the app opens without its server', async ({ page, server }) => {
   await openApp(page, server.url, script)
   await waitForPrecache(page)
   await server.stop()
@@ -27,7 +27,11 @@ test('the app opens without its server after the first visit', async ({ page, se
   await expect(firstPage(page)).toBeVisible()
 })
 
-test('a file of the document folder is shown after a restart', async ({ page, context, server }) => {
+test('a file that the app has stored is available offline after a restart', async ({
+  page,
+  context,
+  server,
+}) => {
   await openApp(page, server.url, script)
   const path = await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 })
@@ -38,9 +42,9 @@ test('a file of the document folder is shown after a restart', async ({ page, co
   await page.close()
   await server.stop()
 
-  const again = await context.newPage()
-  await openApp(again, server.url, script)
-  const found = await again.evaluate(async (src) => {
+  const reopened = await context.newPage()
+  await openApp(reopened, server.url, script)
+  const stored = await reopened.evaluate(async (src) => {
     const image = Object.assign(new Image(), { src })
     await image.decode()
     const { files } = window.platform
@@ -52,33 +56,33 @@ test('a file of the document folder is shown after a restart', async ({ page, co
       part: await part.text(),
     }
   }, path)
-  expect(found).toEqual({ width: 30, exists: true, name: '展位.png', part: 'PNG' })
+  expect(stored).toEqual({ width: 30, exists: true, name: '展位.png', part: 'PNG' })
 })
 
-test('of the temporary files, those go that are old and in no draft', async ({ page, server }) => {
+test('old temporary files are deleted, except for those used by a draft', async ({ page, server }) => {
   await openApp(page, server.url, script)
-  const left = await page.evaluate(async () => {
+  const remaining = await page.evaluate(async () => {
     const { files } = window.platform
-    const keep = (name: string) => files.save(new Blob(['x']), name)
+    const save = (name: string) => files.save(new Blob(['x']), name)
     const paths = [
-      await keep('new.jpg'),
-      await keep('_doc/tmp/1700000000000-old.jpg'),
-      await keep('_doc/crop_1700000000000.jpg'),
-      await keep('_doc/tmp/1700000000000-drafted.jpg'),
-      await keep('_doc/bz_img_cache/3772q3_3.jpg'),
+      await save('new.jpg'),
+      await save('_doc/tmp/1700000000000-old.jpg'),
+      await save('_doc/crop_1700000000000.jpg'),
+      await save('_doc/tmp/1700000000000-drafted.jpg'),
+      await save('_doc/bz_img_cache/3772q3_3.jpg'),
     ]
     await files.removeOldTemporary(JSON.stringify([{ html: `<img src="${paths[3]}">` }]))
     return paths.map(files.exists)
   })
-  expect(left).toEqual([true, false, false, true, true])
+  expect(remaining).toEqual([true, false, false, true, true])
 })
 
-test('a file that the browser has cleared away no longer counts as there', async ({ page, server }) => {
+test('a file that the browser has evicted no longer counts as existing', async ({ page, server }) => {
   await openApp(page, server.url, script)
   const path = await page.evaluate(async () => {
-    const kept = await window.platform.files.save(new Blob(['x']), 'draft.jpg')
+    const path = await window.platform.files.save(new Blob(['x']), 'draft.jpg')
     await caches.delete('documents')
-    return kept
+    return path
   })
   await openApp(page, server.url, script)
   await expect.poll(() => page.evaluate((path) => window.platform.files.exists(path), path)).toBe(false)
@@ -98,7 +102,7 @@ async function install(page: Page, server: OwnServer, archive: Uint8Array): Prom
   })
 }
 
-test.describe('with an app that its server replaces', () => {
+test.describe('with a new build on the server', () => {
   test.use({
     appDir: async ({}, use) => {
       const folder = mkdtempSync(join(tmpdir(), 'app-'))
@@ -124,7 +128,7 @@ test.describe('with an app that its server replaces', () => {
     )
   }
 
-  test('a new build opens at the next start, and an open page keeps its own files', async ({
+  test('a new build opens at the next start, and an open page keeps the files of its build', async ({
     page,
     server,
     appDir,
@@ -136,13 +140,13 @@ test.describe('with an app that its server replaces', () => {
       'manifest.webmanifest': (text) => text.replace('柏舟集', 'later'),
     })
 
-    const taken = page.evaluate(() =>
+    const controllerChange = page.evaluate(() =>
       new Promise((resolve) => navigator.serviceWorker.addEventListener('controllerchange', resolve)).then(
         () => 1,
       ),
     )
     await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
-    await taken
+    await controllerChange
     const appName = () =>
       page.evaluate(async () => (await (await fetch('/manifest.webmanifest')).json()).name)
     expect(await appName()).toBe('柏舟集')
@@ -153,10 +157,7 @@ test.describe('with an app that its server replaces', () => {
   })
 })
 
-test('an update that does not get as far as a page is dropped at the next start', async ({
-  page,
-  server,
-}) => {
+test('an update that never shows a page is rolled back at the next start', async ({ page, server }) => {
   await openApp(page, server.url, script)
   expect(
     await install(page, server, makeNewerPackage(key, (html) => html.replace(/<script.*<\/script>/s, ''))()),

@@ -54,7 +54,7 @@ async function loseOrderReply(page: Page): Promise<void> {
 const submit = (page: Page) => page.getByRole('button', { name: '提交订单' }).tap()
 const success = (page: Page) => page.getByRole('dialog', { name: '下单成功' })
 
-test('from a tour to its order the price stays the same', async ({ page, server }) => {
+test('the price stays the same from the tour to its order', async ({ page, server }) => {
   const { orders } = await openTour(page, server)
   await choose(page, 3)
   await expect(page.getByText('总价 ¥599.7')).toBeVisible()
@@ -73,7 +73,10 @@ test('from a tour to its order the price stays the same', async ({ page, server 
 test.describe('on a small phone', () => {
   test.use({ viewport: { width: 360, height: 640 } })
 
-  test('what is missing, and the last field, lie in sight above the keyboard', async ({ page, server }) => {
+  test('the first missing field and the last field are visible above the keyboard', async ({
+    page,
+    server,
+  }) => {
     await openTour(page, server)
     await choose(page, 2)
     await addKeyboard(page, 270)
@@ -97,7 +100,7 @@ test.describe('on a small phone', () => {
   })
 })
 
-test('a departure without such a room cannot be ordered', async ({ page, server }) => {
+test('a room type that a departure does not offer cannot be ordered', async ({ page, server }) => {
   await openTour(page, server)
   await page.getByRole('button', { name: '立即购买' }).tap()
   await page.getByRole('radio', { name: '广州' }).tap()
@@ -108,7 +111,7 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
 })
 
-test('when the answer is lost, a second tap meets the first order, also with another remark', async ({
+test('if the reply is lost, submitting again finds the first order, even with another remark', async ({
   page,
   server,
 }) => {
@@ -126,7 +129,7 @@ test('when the answer is lost, a second tap meets the first order, also with ano
   expect(orders()).toHaveLength(1)
 })
 
-test('after a restart the form is there, and an order that has arrived is shown instead of repeated', async ({
+test('after a restart the form is restored, and an order that was placed is shown instead of repeated', async ({
   page,
   server,
 }) => {
@@ -157,7 +160,7 @@ test('after a restart the form is there, and an order that has arrived is shown 
   expect(orders()).toHaveLength(1)
 })
 
-test('a price that changes meanwhile is read before it is ordered', async ({ page, server }) => {
+test('if the price has changed, the user sees the new one before ordering', async ({ page, server }) => {
   const { orders } = await openTour(page, server)
   await choose(page, 2)
   await fillForm(page, 2)
@@ -172,26 +175,32 @@ test('a price that changes meanwhile is read before it is ordered', async ({ pag
   expect(orders()).toMatchObject([{ qty: 2, total: 50_000 }])
 })
 
-test('who leaves while the order is on its way reads that it stands', async ({ page, server }) => {
+test('users who leave the form while the order is being sent are told that it was placed', async ({
+  page,
+  server,
+}) => {
   const { orders } = await openTour(page, server)
   await choose(page, 1)
   await fillForm(page, 1)
-  let answer = (): void => {}
-  const hasLeft = new Promise<void>((resolve) => (answer = resolve))
+  let release = (): void => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route('**/order/create', async (route) => {
-    await hasLeft
+    await released
     await route.continue()
   })
   await submit(page)
   await expect(page.getByText('提交中...')).toBeVisible()
   await page.goBack()
   await expect(page.getByRole('heading', { name: '规格选择' })).toBeVisible()
-  answer()
+  release()
   await expectToast(page, '下单成功')
   expect(orders()).toHaveLength(1)
 })
 
-test('who comes too late for the last place reads why, and keeps the form', async ({ page, server }) => {
+test('if the last place has been sold, the user sees the reason and keeps the entered data', async ({
+  page,
+  server,
+}) => {
   const { first, orders } = await openTour(page, server, 1)
   await choose(page, 1)
   await fillForm(page, 1)
@@ -202,9 +211,9 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   expect(orders()).toEqual([])
 
   await expect(page.getByRole('alert').filter({ hasText: '售罄' })).toHaveCount(0)
-  const renewed = page.waitForResponse(/sku\/list/)
+  const reloaded = page.waitForResponse(/sku\/list/)
   await page.goBack()
-  await (await renewed).finished()
+  await (await reloaded).finished()
   await page.getByRole('button', { name: '确定' }).tap()
   await expectToast(page, '该规格已售罄')
   server.context.db.run('UPDATE content SET status = ?', PRODUCT_STATE.offline)
@@ -212,7 +221,10 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   await expect(page.getByRole('heading', { name: '内容已下架' })).toBeVisible()
 })
 
-test('a login that has ended leaves the form to its user', async ({ page, server }) => {
+test('after an expired session and a new login the order form is still filled in', async ({
+  page,
+  server,
+}) => {
   const { buyer, orders } = await openTour(page, server)
   const [phone, password] = ['13800000001', 'harbour-7']
   const account = [phone, await hashPassword(password), buyer]

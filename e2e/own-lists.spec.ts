@@ -8,7 +8,7 @@ import { cutNetwork } from './support/network'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-const bar = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true })
+const button = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true })
 
 /** Adds so many favourites, the first one on top. */
 function addFavourites(
@@ -37,30 +37,30 @@ async function expectCards(page: Page, titles: string[]): Promise<void> {
   expect((await names.allTextContents()).sort()).toEqual([...titles].sort())
 }
 
-test('of 45 favourites 5 are taken off, while another phone takes off one more; the others stay, once each', async ({
+test('deleting 5 of 45 favourites keeps each of the others once, even if another phone has deleted one of the 5', async ({
   page,
   server,
 }) => {
   const me = await logInAsNewUser(page, server, '本')
   const ids = addFavourites(server, me, numbered(45))
   await page.goto('/#/pages/create/list_shoucang')
-  await bar(page, '管理').tap()
-  const chosen = [2, 3, 5, 8, 13]
-  for (const number of chosen) await bar(page, `收藏 ${number}`).tap()
+  await button(page, '管理').tap()
+  const selected = [2, 3, 5, 8, 13]
+  for (const number of selected) await button(page, `收藏 ${number}`).tap()
   await expect(page.getByRole('heading', { name: '已选择5个' })).toBeVisible()
 
   server.context.db.run('DELETE FROM marks WHERE target_id = ?', ids[2])
-  await bar(page, '删除 (5)').tap()
-  await bar(page, '确定').dblclick()
+  await button(page, '删除 (5)').tap()
+  await button(page, '确定').dblclick()
   await expectToast(page, '删除成功')
   await expect(page.getByRole('heading', { name: '我的收藏' })).toBeVisible()
 
-  const left = numbered(45).filter((_, i) => !chosen.includes(i + 1))
-  await expectCards(page, left)
+  const remaining = numbered(45).filter((_, i) => !selected.includes(i + 1))
+  await expectCards(page, remaining)
   expect(server.context.db.value("SELECT count(*) FROM marks WHERE kind = 'collect'")).toBe(40)
 })
 
-test('a thousand favourites are drawn as few, and all that are loaded can be chosen', async ({
+test('a list of 1,000 favourites renders few cards, and "select all" selects all that are loaded', async ({
   page,
   server,
 }) => {
@@ -68,23 +68,23 @@ test('a thousand favourites are drawn as few, and all that are loaded can be cho
   await page.goto('/#/pages/create/list_shoucang')
   const cards = page.locator('.own-tile')
   for (const number of [20, 40, 60, 80, 100, 120, 140, 160]) {
-    const last = bar(page, `收藏 ${number}`)
+    const last = button(page, `收藏 ${number}`)
     await expect(async () => {
       await cards.last().scrollIntoViewIfNeeded()
       await expect(last).toBeVisible({ timeout: 100 })
     }).toPass()
     expect(await cards.count()).toBeLessThan(40)
   }
-  await bar(page, '管理').tap()
+  await button(page, '管理').tap()
   await expect(async () => {
-    const all = bar(page, '全选') // there again if a further page has come meanwhile
+    const all = button(page, '全选') // there again if a further page has come meanwhile
     if (await all.isVisible()) await all.tap({ timeout: 1000 })
-    await expect(bar(page, '取消全选')).toBeVisible({ timeout: 1000 })
+    await expect(button(page, '取消全选')).toBeVisible({ timeout: 1000 })
   }).toPass()
   await expect(page.getByRole('heading', { name: /已选择\d\d\d个/ })).toBeVisible()
 })
 
-test('back from a post far down the history, all cards stand where they were, and few pages are asked for @iphone', async ({
+test('returning from a post far down the history keeps the scroll position and requests few pages @iphone', async ({
   page,
   server,
 }) => {
@@ -92,32 +92,32 @@ test('back from a post far down the history, all cards stand where they were, an
   const ids = addFavourites(server, me, numbered(200))
   server.context.db.run("UPDATE marks SET kind = 'view'")
   await page.goto('/#/pages/create/list_view')
-  const chosen = bar(page, '收藏 150')
+  const card = button(page, '收藏 150')
   await expect(async () => {
     await page.locator('.own-tile').last().scrollIntoViewIfNeeded()
-    await expect(chosen).toBeVisible({ timeout: 100 })
+    await expect(card).toBeVisible({ timeout: 100 })
   }).toPass()
-  await chosen.scrollIntoViewIfNeeded()
-  await chosen.tap({ trial: true })
-  const cards = [147, 148, 149, 150, 151, 152].map((number) => bar(page, `收藏 ${number}`))
-  const places = () => Promise.all(cards.map((card) => card.boundingBox()))
-  const before = await places()
+  await card.scrollIntoViewIfNeeded()
+  await card.tap({ trial: true })
+  const cards = [147, 148, 149, 150, 151, 152].map((number) => button(page, `收藏 ${number}`))
+  const positions = () => Promise.all(cards.map((card) => card.boundingBox()))
+  const before = await positions()
 
-  await chosen.tap()
+  await card.tap()
   await expect(page).toHaveURL(/info\/info\?id=/)
   const newest = "SELECT target_id FROM marks WHERE kind = 'view' ORDER BY at DESC"
   await expect.poll(() => server.context.db.value(newest)).toBe(ids[149])
-  const asked: string[] = []
+  const requests: string[] = []
   page.on('requestfinished', (request) => {
-    if (request.url().includes('/mine/browse')) asked.push(request.url())
+    if (request.url().includes('/mine/browse')) requests.push(request.url())
   })
   await page.goBack()
-  await expect.poll(() => asked.length).toBeGreaterThan(1)
-  await expect.poll(places).toEqual(before)
-  expect(asked.length).toBeLessThan(4)
+  await expect.poll(() => requests.length).toBeGreaterThan(1)
+  await expect.poll(positions).toEqual(before)
+  expect(requests.length).toBeLessThan(4)
 })
 
-test('without a network a tab shows what it had, or how to try again, and never that there is nothing', async ({
+test('offline, a tab shows its loaded cards or a retry button, but never that it is empty', async ({
   page,
   server,
 }) => {
@@ -125,26 +125,26 @@ test('without a network a tab shows what it had, or how to try again, and never 
   addFavourites(server, me, ['茶与器'])
   addFavourites(server, me, ['机床展'], KIND.exhibition)
   await page.goto('/#/pages/create/list_shoucang')
-  await expect(bar(page, '茶与器')).toBeVisible()
+  await expect(button(page, '茶与器')).toBeVisible()
 
   const reconnect = await cutNetwork(page)
   await page.getByRole('tab', { name: '展会' }).tap()
   const retry = page.getByRole('button', { name: '加载失败，点击重试' })
   await expect(retry).toBeVisible()
   await page.getByRole('tab', { name: '作品' }).tap()
-  await expect(bar(page, '茶与器')).toBeVisible()
+  await expect(button(page, '茶与器')).toBeVisible()
   await page.getByRole('tab', { name: '展会' }).tap()
   await expect(page.getByText('暂无')).toHaveCount(0)
   await reconnect()
   await expect(async () => {
     if (await retry.isVisible()) await retry.tap()
-    await expect(bar(page, '机床展')).toBeVisible({ timeout: 2000 })
+    await expect(button(page, '机床展')).toBeVisible({ timeout: 2000 })
   }).toPass()
-  await bar(page, '机床展').tap()
+  await button(page, '机床展').tap()
   await expect(page).toHaveURL(/info\/zhan\?id=/)
 })
 
-test('a draft leads back into its form; what is changed of a published post goes without the post', async ({
+test('a draft opens in its form, and deleting unpublished changes keeps the published post', async ({
   page,
   server,
 }) => {
@@ -159,43 +159,43 @@ test('a draft leads back into its form; what is changed of a published post goes
     at: Date.now() + 1000,
   })
   await page.goto('/#/pages/create/list_caogao')
-  await bar(page, '写到一半').tap()
+  await button(page, '写到一半').tap()
   await expect(page.getByPlaceholder('添加标题')).toHaveValue('写到一半')
   await page.goBack()
 
-  await bar(page, '管理').tap()
+  await button(page, '管理').tap()
   await page.getByRole('button', { name: '第二天' }).tap()
-  await bar(page, '删除').tap()
+  await button(page, '删除').tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
   await expectToast(page, '删除成功')
   await expectCards(page, ['写到一半'])
   expect(context.db.value('SELECT public FROM content WHERE id = ?', post)).toBe(1)
 
-  await bar(page, '管理').tap()
-  await bar(page, '写到一半').tap()
+  await button(page, '管理').tap()
+  await button(page, '写到一半').tap()
   context.db.run('UPDATE content SET status = 5 WHERE id = ?', draft) // published on another phone
-  await bar(page, '删除').tap()
+  await button(page, '删除').tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
   await expectToast(page, '删除失败，请重试')
   await expect(page.getByText('暂无草稿')).toBeVisible()
 })
 
-test('a plan becomes a spreadsheet of what was chosen', async ({ page, server }) => {
+test('the selected exhibitions of a plan are exported as a spreadsheet', async ({ page, server }) => {
   const me = await logInAsNewUser(page, server, '本')
   addFavourites(server, me, ['机床展', '茶与器'], KIND.exhibition)
   addFavourites(server, me, ['=1+1', '没选的展'], KIND.exhibition)
   await page.goto('/#/pages/create/list_plan')
-  await bar(page, '生成计划表').tap()
-  await bar(page, '请选择展会').tap()
+  await button(page, '生成计划表').tap()
+  await button(page, '请选择展会').tap()
   await expectToast(page, '请先选择展会')
-  await bar(page, '全选').tap()
+  await button(page, '全选').tap()
   await page.getByRole('checkbox', { name: '没选的展' }).tap()
   await expect(page.getByRole('heading', { name: '已选择3个' })).toBeVisible()
 
-  const asked = page.waitForRequest(/plan\/export/)
+  const exported = page.waitForRequest(/plan\/export/)
   const saved = page.waitForEvent('download')
-  await bar(page, '生成计划表').tap()
-  expect((await asked).url()).not.toContain((await asked).headers().authorization)
+  await button(page, '生成计划表').tap()
+  expect((await exported).url()).not.toContain((await exported).headers().authorization)
   const file = await saved
   expect(file.suggestedFilename()).toBe('展会计划表.xlsx')
   const texts = strFromU8(unzipSync(readFileSync(await file.path()))['xl/sharedStrings.xml'])
@@ -208,7 +208,7 @@ test('a plan becomes a spreadsheet of what was chosen', async ({ page, server })
   await expectToast(page, '保存成功')
 })
 
-test('what is chosen of the history stays chosen when another phone puts something on top', async ({
+test('a selection in the history is kept when another phone adds an entry above it', async ({
   page,
   server,
 }) => {
@@ -221,17 +221,17 @@ test('what is chosen of the history stays chosen when another phone puts somethi
   })
   await page.goto('/#/pages/create/list_view')
   await expect(page.getByText('暂无浏览记录')).toBeVisible()
-  await bar(page, '展会').tap()
-  await bar(page, '管理').tap()
-  await bar(page, '茶与器').tap()
+  await button(page, '展会').tap()
+  await button(page, '管理').tap()
+  await button(page, '茶与器').tap()
 
   addMark(context, me, 'view', light)
   await hideAndShowPage(page)
   await expect(page.locator('.own-tile .name').first()).toHaveText('照明展')
   await expect(page.locator('.own-tile[aria-pressed=true]')).toHaveText('茶与器')
-  await bar(page, '删除').tap()
+  await button(page, '删除').tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
-  await expect(bar(page, '茶与器')).toHaveCount(0)
-  const left = context.db.column("SELECT target_id FROM marks WHERE kind = 'view' ORDER BY target_id")
-  expect(left).toEqual([machines, light])
+  await expect(button(page, '茶与器')).toHaveCount(0)
+  const remaining = context.db.column("SELECT target_id FROM marks WHERE kind = 'view' ORDER BY target_id")
+  expect(remaining).toEqual([machines, light])
 })

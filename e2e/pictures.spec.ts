@@ -22,7 +22,7 @@ interface Compression {
 }
 
 /** What the app makes of a photo before it sends it. */
-async function compressed(page: Page, photo: Buffer, options: Compression): Promise<Buffer> {
+async function compress(page: Page, photo: Buffer, options: Compression): Promise<Buffer> {
   await page.setContent('<input type="file">')
   await page.locator('input').setInputFiles({ name: 'photo', mimeType: 'image/jpeg', buffer: photo })
   const data = await page.evaluate(async (how) => {
@@ -49,7 +49,9 @@ const [RED, BLUE, WHITE] = [
   [4, 4, 4],
 ]
 
-test('a large photo taken sideways becomes upright and small, whole or in part', async ({ page }) => {
+test('compression turns a large sideways photo upright and reduces its size, whole or cropped', async ({
+  page,
+}) => {
   const noise = { type: 'gaussian' as const, mean: 128, sigma: 60 }
   const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, background: '#888', noise } })
     // Held sideways: the left edge of the data is the photo's top.
@@ -66,36 +68,36 @@ test('a large photo taken sideways becomes upright and small, whole or in part',
     .toBuffer()
   expect(photo.length).toBeGreaterThan(5_000_000)
 
-  const whole = await compressed(page, photo, { quality: 88, width: 1080 })
+  const whole = await compress(page, photo, { quality: 88, width: 1080 })
   expect(await sharp(whole).metadata()).toMatchObject({ width: 1080, height: 1440 })
   expect(whole.length).toBeLessThan(1_000_000)
   expect(await colourAt(whole, 540, 20)).toEqual(RED)
   expect(await colourAt(whole, 540, 1420)).toEqual(BLUE)
 
-  const travelling = await compressed(page, photo, { quality: 88, width: 1080, type: 'webp' })
-  expect(await sharp(travelling).metadata()).toMatchObject({ format: 'webp', width: 1080, height: 1440 })
-  expect(travelling.length).toBeLessThan(whole.length)
+  const upload = await compress(page, photo, { quality: 88, width: 1080, type: 'webp' })
+  expect(await sharp(upload).metadata()).toMatchObject({ format: 'webp', width: 1080, height: 1440 })
+  expect(upload.length).toBeLessThan(whole.length)
 
   const clip = { left: 0, top: 3000, width: 3000, height: 1000 }
-  const lowest = await compressed(page, photo, { quality: 95, width: 1440, clip })
-  expect(await sharp(lowest).metadata()).toMatchObject({ width: 1440, height: 480 })
-  expect(await colourAt(lowest, 20, 20)).toEqual(BLUE)
+  const cropped = await compress(page, photo, { quality: 95, width: 1440, clip })
+  expect(await sharp(cropped).metadata()).toMatchObject({ width: 1440, height: 480 })
+  expect(await colourAt(cropped, 20, 20)).toEqual(BLUE)
 })
 
-test('what is transparent in a picture becomes white, and nothing is enlarged', async ({ page }) => {
+test('compression makes transparent areas white, and never enlarges a picture', async ({ page }) => {
   const logo = await sharp({ create: { width: 200, height: 100, channels: 4, background: '#00000000' } })
     .composite([
       { input: { create: { width: 50, height: 100, channels: 3, background: 'red' } }, left: 0, top: 0 },
     ])
     .png()
     .toBuffer()
-  const sent = await compressed(page, logo, { quality: 88, width: 1080 })
+  const sent = await compress(page, logo, { quality: 88, width: 1080 })
   expect(await sharp(sent).metadata()).toMatchObject({ width: 200, height: 100 })
   expect(await colourAt(sent, 10, 50)).toEqual(RED)
   expect(await colourAt(sent, 150, 50)).toEqual(WHITE)
 })
 
-test('a code with a face in its middle is read from the picture, also when the first face is missing', async ({
+test('a QR code with an avatar in its middle is readable, also if the first avatar is missing', async ({
   page,
 }) => {
   const link = 'https://example.com/#/pages/user/user?userId=15'
@@ -112,6 +114,8 @@ test('a code with a face in its middle is read from the picture, also when the f
   expect(jsQR(new Uint8ClampedArray(pixels), info.width, info.height)?.data).toBe(link)
 
   const middle = ((info.height >> 1) * info.width + (info.width >> 1)) * 4
-  const face = new Set(Array.from({ length: 80 }, (_, i) => pixels.readUInt32BE(middle - 160 + i * 4)))
-  expect(face.size).toBeGreaterThan(1)
+  const avatarColours = new Set(
+    Array.from({ length: 80 }, (_, i) => pixels.readUInt32BE(middle - 160 + i * 4)),
+  )
+  expect(avatarColours.size).toBeGreaterThan(1)
 })

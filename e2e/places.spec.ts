@@ -9,7 +9,10 @@ test.use({ geolocation: { latitude: 31.2304, longitude: 121.4737 } })
 const openPost = `/#/pages/info/info?id=${POST_WITH_PLACE}`
 const place = { name: /^在地图中查看/ }
 
-test('a post tells how far its place is, and a comment where it was written', async ({ page, context }) => {
+test("a post shows the distance to its place, and a comment is sent with the user's city", async ({
+  page,
+  context,
+}) => {
   await context.grantPermissions(['geolocation'])
   await logIn(page, '13800000010')
   await page.goto(openPost)
@@ -23,7 +26,7 @@ test('a post tells how far its place is, and a comment where it was written', as
   expect(new URLSearchParams((await sent).postData()!).get('location')).toBe('上海')
 })
 
-test('who does not tell his position sees the place alone', async ({ page }) => {
+test('without location access a post shows its place without the distance', async ({ page }) => {
   await skipOnboarding(page)
   await page.addInitScript(() => {
     navigator.geolocation.getCurrentPosition = (_done, failed) => {

@@ -15,7 +15,7 @@ const cardOf = (page: Page, post: { title: string }) =>
   page.getByRole('article').filter({ hasText: post.title })
 
 /** The picture posts among the first of the home page, which shows the same ones every time from now on. */
-async function fixHome(page: Page): Promise<{ lordid: number; title: string }[]> {
+async function fixFeedOrder(page: Page): Promise<{ lordid: number; title: string }[]> {
   await page.route(FEED, (route) => route.continue({ url: `${route.request().url()}&seed=5` }))
   const reply = await page.request.get('/open/home/index?p=0&pagetype=all&istuijian=1&scene=home&seed=5')
   const { list } = (await reply.json()).data
@@ -29,18 +29,18 @@ async function newPhone(context: BrowserContext, phone: string): Promise<Page> {
   return page
 }
 
-test('a tap on a card shows what the card knows, and the rest arrives without moving it', async ({
+test('a post opens with the data of its card, and the rest loads without a layout shift', async ({
   page,
 }) => {
   await skipOnboarding(page)
-  let arrive!: () => void
-  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  let release!: () => void
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route(DETAIL, async (route) => {
-    await arrived
+    await released
     await route.continue()
   })
 
-  const [post] = await fixHome(page)
+  const [post] = await fixFeedOrder(page)
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
   const heading = page.getByRole('heading', { name: post.title })
@@ -48,15 +48,15 @@ test('a tap on a card shows what the card knows, and the rest arrives without mo
   await expect(page.getByRole('contentinfo')).toBeVisible()
   const before = await heading.boundingBox()
 
-  arrive()
+  release()
   await expect(page.getByRole('button', { name: '关注', exact: true })).toBeVisible()
   await expect(page.getByText(/共 \d+ 条评论/)).toBeAttached()
   expect(await heading.boundingBox()).toEqual(before)
 })
 
-test('a guest who likes a post is asked to log in, and finds the post again', async ({ page }) => {
+test('a guest who likes a post is asked to log in, and back leads to the post again', async ({ page }) => {
   await skipOnboarding(page)
-  const [post] = await fixHome(page)
+  const [post] = await fixFeedOrder(page)
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
   await mark(page, '点赞').tap()
@@ -69,10 +69,13 @@ test('a guest who likes a post is asked to log in, and finds the post again', as
   await expect(mark(page, '点赞')).toHaveAttribute('aria-pressed', 'false')
 })
 
-test('a like shows on the page below, after a restart and on another phone', async ({ page, context }) => {
+test('a like also shows on the home page, after a restart and on another phone', async ({
+  page,
+  context,
+}) => {
   const phone = '13800000014'
   const { headers } = await logIn(page, phone)
-  const [post] = await fixHome(page)
+  const [post] = await fixFeedOrder(page)
   const card = cardOf(page, post)
   const form = { lordid: post.lordid, state: 0 }
   await page.request.post('/open/interaction/like', { headers, form }) // whoever liked it in the demo data
@@ -98,9 +101,7 @@ test('a like shows on the page below, after a restart and on another phone', asy
   await expect(mark(otherPhone, '点赞')).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('marks change when the server has taken them, and stay as they are when it refuses', async ({
-  page,
-}) => {
+test('a like, a favourite and a follow are only shown if the server accepts them', async ({ page }) => {
   const { headers } = await logIn(page, '13800000015')
   for (const path of ['like', 'collect'])
     await page.request.post(`/open/interaction/${path}`, { headers, form: { lordid: 2003, state: 0 } })
@@ -112,9 +113,9 @@ test('marks change when the server has taken them, and stay as they are when it 
   const refusal = { json: { code: 500, msg: '稍后再试' } }
   await page.route('**/open/interaction/{like,collect,follow/add}', (route) => route.fulfill(refusal))
   for (const button of [like, collect, follow]) {
-    const answered = page.waitForResponse(/interaction\/(like|collect|follow)/)
+    const replied = page.waitForResponse(/interaction\/(like|collect|follow)/)
     await button.tap()
-    await answered
+    await replied
   }
   await expectToast(page, '稍后再试')
   await expect(like).toHaveAttribute('aria-pressed', 'false')
@@ -128,7 +129,7 @@ test('marks change when the server has taken them, and stay as they are when it 
   await expect(follow).toBeHidden()
 })
 
-test('a comment stands first in the list, and counts', async ({ page }) => {
+test('a new comment appears in the list and raises the number of comments', async ({ page }) => {
   await logIn(page, '13800000016')
   await openPost(page, 2004)
   const comments = page.getByRole('contentinfo').getByRole('button', { name: '评论' })
@@ -149,7 +150,7 @@ test('a comment stands first in the list, and counts', async ({ page }) => {
   await expect(page.getByText(text)).toBeVisible()
 })
 
-test('a look at a picture leaves the page as it was', async ({ page }) => {
+test('opening and closing a picture does not change the font of the page', async ({ page }) => {
   await skipOnboarding(page)
   await openPost(page, 2004)
   const font = () => page.evaluate(() => getComputedStyle(document.body).font)
@@ -163,9 +164,7 @@ test('a look at a picture leaves the page as it was', async ({ page }) => {
   expect(await font()).toBe(before)
 })
 
-test('a reader leaves the pictures by pulling them down, and is back at the one seen last', async ({
-  page,
-}) => {
+test('pulling a picture down closes the viewer and scrolls the post to that picture', async ({ page }) => {
   await skipOnboarding(page)
   await openPost(page, 2004)
   await page.getByRole('button', { name: '图片 1' }).tap()
@@ -182,7 +181,9 @@ test('a reader leaves the pictures by pulling them down, and is back at the one 
   await expect(page.getByRole('button', { name: '图片 2' })).toBeInViewport({ ratio: 0.9 })
 })
 
-test('a finger that the system takes away, as for a call, leaves the pictures open', async ({ page }) => {
+test('a touch that the system cancels, as for a call, does not close the picture viewer', async ({
+  page,
+}) => {
   await skipOnboarding(page)
   await openPost(page, 2004)
   await page.getByRole('button', { name: '图片 1' }).tap()
@@ -195,11 +196,9 @@ test('a finger that the system takes away, as for a call, leaves the pictures op
   await expect(viewer).toBeVisible()
 })
 
-test('a long press on a picture offers to see less of its kind, and the post leaves every list', async ({
-  page,
-}) => {
+test('marking a post as "not interested" by a long press removes it from the home page', async ({ page }) => {
   await logIn(page, '13800000017')
-  const [post] = await fixHome(page)
+  const [post] = await fixFeedOrder(page)
   await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // for good
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
@@ -212,9 +211,7 @@ test('a long press on a picture offers to see less of its kind, and the post lea
   await expect(cardOf(page, post)).toBeHidden()
 })
 
-test('a post that passes on an exhibition opens it as soon as its author lets the reader', async ({
-  page,
-}) => {
+test('a post that shares an exhibition links to it as soon as the reader may see it', async ({ page }) => {
   const exhibition = { lordid: 1001, title: '栖居', typeid: 2, addcode: 12, datapower: 2 }
   const data: Record<string, object> = {
     '2004': { lordid: 2004, title: '去看这个展', typeid: 7, addcode: 12, relaylordid: 1001 },
@@ -238,7 +235,7 @@ test('a post that passes on an exhibition opens it as soon as its author lets th
   await expect(page.getByRole('button', { name: /栖居.*去查看/ })).toBeVisible()
 })
 
-test('a hidden post says why it is closed, and its content never leaves the server', async ({ page }) => {
+test('a hidden post shows why it is hidden, and the server does not send its content', async ({ page }) => {
   await skipOnboarding(page)
   const reply = page.waitForResponse(DETAIL)
   await openPost(page, 2023)
@@ -249,12 +246,12 @@ test('a hidden post says why it is closed, and its content never leaves the serv
   for (const secret of ['聚餐', '酸菜鱼', 'files/']) expect(body).not.toContain(secret)
 })
 
-test('a reader keeps the post when the network goes, and the next one waits for its return', async ({
+test('offline, an open post stays readable, and the next one loads when the network is back', async ({
   page,
   context,
 }) => {
   await skipOnboarding(page)
-  const [post, next] = await fixHome(page)
+  const [post, next] = await fixFeedOrder(page)
   await page.goto('/')
   const comments = page.getByText(/共 \d+ 条评论/)
   await cardOf(page, post).getByRole('button').first().tap()
@@ -274,7 +271,7 @@ test('a reader keeps the post when the network goes, and the next one waits for 
   await expect(comments).toBeAttached()
 })
 
-test('who does not wait for a slow post reads nothing of it on the page before', async ({ page }) => {
+test('leaving a post that is still loading hides its loading message', async ({ page }) => {
   await skipOnboarding(page)
   await page.route(DETAIL, () => {}) // never answered
   await openPost(page, 2003)

@@ -20,12 +20,12 @@ const row = (page: Page, name: RegExp) => page.locator('.menu-row').filter({ has
 const save = (page: Page) => page.getByRole('button', { name: '确认', exact: true }).tap()
 
 /** Waits until the editor has closed by itself. */
-async function saved(page: Page): Promise<void> {
+async function waitUntilSaved(page: Page): Promise<void> {
   await expectToast(page, '保存成功')
   await expect(page.getByRole('heading', { name: '编辑资料' })).toBeVisible()
 }
 
-test('every change of the profile shows on another phone, but nothing that is hidden', async ({
+test("profile changes show on another user's phone, except for hidden fields", async ({
   browser,
   server,
 }) => {
@@ -47,7 +47,7 @@ test('every change of the profile shows on another phone, but nothing that is hi
     await expect(page.getByRole('textbox')).toHaveValue(text) // it waits to be saved
     if (name === '^id') await expect(page.getByRole('status')).toHaveText('可用')
     await save(page)
-    await saved(page)
+    await waitUntilSaved(page)
   }
 
   await row(page, /居住城市/).tap()
@@ -57,7 +57,7 @@ test('every change of the profile shows on another phone, but nothing that is hi
   await save(page)
   await expect(row(page, /浙江省杭州市/)).toBeVisible()
   await save(page)
-  await saved(page)
+  await waitUntilSaved(page)
 
   await row(page, /职业/).tap()
   await row(page, /选择我的职业/).tap()
@@ -67,7 +67,7 @@ test('every change of the profile shows on another phone, but nothing that is hi
   await expect(row(page, /会展 - 展会策划/)).toBeVisible()
   await page.getByRole('switch').tap()
   await save(page)
-  await saved(page)
+  await waitUntilSaved(page)
 
   await row(page, /我的标签/).tap()
   await page.getByRole('button', { name: '摄影' }).tap()
@@ -78,7 +78,7 @@ test('every change of the profile shows on another phone, but nothing that is hi
     'true',
   )
   await save(page)
-  await saved(page)
+  await waitUntilSaved(page)
 
   await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}&tab=ziliao`)
   await expect(ben.page.getByRole('heading', { name: '安娜小姐' })).toBeVisible()
@@ -88,7 +88,7 @@ test('every change of the profile shows on another phone, but nothing that is hi
   await expect(homepage.getByText('展会策划')).toHaveCount(0)
 })
 
-test('a large photo that was held sideways becomes an upright face on both phones', async ({
+test('a large sideways photo becomes an upright avatar, also for other users', async ({
   browser,
   server,
 }) => {
@@ -107,10 +107,10 @@ test('a large photo that was held sideways becomes an upright face on both phone
   await expectToast(page, '头像更新成功')
 
   await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}`)
-  const face = ben.page.locator('.homepage-header .face img')
+  const image = ben.page.locator('.homepage-header .face img')
   // It comes as small as it is shown.
   await expect
-    .poll(() => face.evaluate((image: HTMLImageElement) => image.naturalWidth / image.naturalHeight))
+    .poll(() => image.evaluate((image: HTMLImageElement) => image.naturalWidth / image.naturalHeight))
     .toBe(3 / 4)
   const avatar = server.context.db.value<string>('SELECT avatar FROM users WHERE id = ?', anna.userId)!
   const { width, height } = await sharp(join(server.context.filesDir, avatar)).metadata()
@@ -121,7 +121,7 @@ for (const { path, size } of [
   { path: '/pages/mine/ewm', size: [750, 1440] },
   { path: '/pages/post/card_yu_erweima', size: [750, 1623] }, // fills the phone
 ])
-  test(`the poster saved on ${path} leads any reader to the homepage, also with a long name and no picture`, async ({
+  test(`the QR code of the poster on ${path} leads to the user's homepage, also with a long name and no avatar`, async ({
     browser,
     server,
   }) => {

@@ -14,7 +14,7 @@ async function openHub({ page }: Phone): Promise<void> {
   await page.evaluate(() => navigator.serviceWorker.ready)
 }
 
-const words = (page: Page): Locator => page.locator('[contenteditable=true]')
+const editor = (page: Page): Locator => page.locator('[contenteditable=true]')
 
 const ratios = (pictures: Locator): Promise<string[]> =>
   pictures.evaluateAll((images) =>
@@ -23,7 +23,7 @@ const ratios = (pictures: Locator): Promise<string[]> =>
     ),
   )
 
-test('three photos become one post, though the app ends in between, a reply is lost and one taps twice', async ({
+test('a post with three photos is published once, despite a restart, a lost reply and a double tap', async ({
   browser,
   server,
 }) => {
@@ -33,15 +33,15 @@ test('three photos become one post, though the app ends in between, a reply is l
   await page.getByRole('button', { name: '从相册选择' }).tap()
   await pickPhotos(page, [400, 200], [200, 200], [200, 400])
   await page.getByPlaceholder('添加标题').fill('展会第一天')
-  await words(page).fill('人很多，收获也很多')
+  await editor(page).fill('人很多，收获也很多')
   const strip = page.getByRole('button', { name: /第.张图片/ }).locator('img')
   await expect.poll(() => ratios(strip)).toEqual(['2.0', '1.0', '0.5'])
-  await page.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('收获也很多')))
+  await page.waitForFunction(() => Object.values(localStorage).some((value) => value.includes('收获也很多')))
 
   await page.goto('about:blank')
   await page.goto('/#/pages/post/post_lord4')
   await expect(page.getByPlaceholder('添加标题')).toHaveValue('展会第一天')
-  await expect(words(page)).toHaveText('人很多，收获也很多')
+  await expect(editor(page)).toHaveText('人很多，收获也很多')
   await expect.poll(() => ratios(strip)).toEqual(['2.0', '1.0', '0.5'])
 
   await loseReply(page.context(), '**/open/home/txtadd')
@@ -58,7 +58,7 @@ test('three photos become one post, though the app ends in between, a reply is l
   await expect.poll(() => ratios(pictures)).toEqual(['2.0', '1.0', '0.5'])
 })
 
-test('what is on its way is no draft: a new form is empty, until the first has failed', async ({
+test('a post that is being sent is not offered as a draft, unless sending fails', async ({
   browser,
   server,
 }) => {
@@ -73,25 +73,25 @@ test('what is on its way is no draft: a new form is empty, until the first has f
   const publish = page.getByRole('button', { name: '发布', exact: true })
   await choosePhoto()
   await title.fill('展会第一天')
-  await words(page).fill('人很多')
-  let [arrive, fail] = [() => {}, () => {}]
-  const hasArrived = new Promise<void>((resolve) => (arrive = resolve))
-  const mayFail = new Promise<void>((resolve) => (fail = resolve))
+  await editor(page).fill('人很多')
+  let [onRequest, release] = [() => {}, () => {}]
+  const requested = new Promise<void>((resolve) => (onRequest = resolve))
+  const released = new Promise<void>((resolve) => (release = resolve))
   const hold = async (route: Route) => {
-    arrive()
-    await mayFail
+    onRequest()
+    await released
     await route.abort()
   }
   await routeNext(page.context(), '**/open/home/txtadd', (route) => route.abort()) // the second try
   await routeNext(page.context(), '**/open/home/txtadd', hold)
   await publish.tap()
-  await hasArrived
+  await requested
   await page.goBack()
   await choosePhoto()
   await expect(sending).toBeVisible()
   await expect(title).toHaveValue('')
 
-  fail()
+  release()
   await expect(title).toHaveValue('展会第一天')
   await expect(sending).toBeHidden()
   await publish.tap()
@@ -99,7 +99,7 @@ test('what is on its way is no draft: a new form is empty, until the first has f
   expect(server.context.db.column('SELECT title FROM content')).toEqual(['展会第一天'])
 })
 
-test('a form that is open in one window is not offered in the next, until that has closed', async ({
+test('a draft that is open in one window is not offered in another one until the first is closed', async ({
   browser,
   server,
 }) => {
@@ -108,7 +108,7 @@ test('a form that is open in one window is not offered in the next, until that h
   const title = (window: Page): Locator => window.getByPlaceholder('问答标题')
   await page.goto('/#/pages/post/post_wenda1')
   await title(page).fill('展位怎么选？')
-  await page.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('怎么选')))
+  await page.waitForFunction(() => Object.values(localStorage).some((value) => value.includes('怎么选')))
 
   await other.goto('/#/pages/post/post_wenda1')
   await expect(title(other)).toHaveValue('')
@@ -116,7 +116,7 @@ test('a form that is open in one window is not offered in the next, until that h
   await expect(title(other)).toHaveValue('展位怎么选？')
 })
 
-test('a post for one fan is found by that fan in the feed, by search and by its link, and by no other', async ({
+test('a post for one follower is visible to that follower in the feed, by search and by link, and to no other', async ({
   browser,
   server,
 }) => {
@@ -128,7 +128,7 @@ test('a post for one fan is found by that fan in the feed, by search and by its 
   await page.getByRole('button', { name: '从相册选择' }).tap()
   await pickPhotos(page, [400, 200])
   await page.getByPlaceholder('添加标题').fill('内部看样')
-  await words(page).fill('周三下午三点')
+  await editor(page).fill('周三下午三点')
   await page.getByRole('button', { name: /权限设置/ }).tap()
   await page.getByRole('option', { name: '部分可见' }).tap()
   await page.getByRole('button', { name: '本', exact: true }).tap()
@@ -155,14 +155,14 @@ test('a post for one fan is found by that fan in the feed, by search and by its 
   await expect(carla.page.getByText('周三下午三点')).toHaveCount(0)
 })
 
-test('a question is asked in two steps, and both are over when it is out', async ({ browser, server }) => {
+test('after a question was published in two steps, back skips both of them', async ({ browser, server }) => {
   const anna = await phoneOf(browser, server, '安娜')
   const { page } = anna
   await openHub(anna)
   await page.getByRole('button', { name: '发问答' }).tap()
   await page.getByRole('textbox').fill('展位怎么选？')
   await page.getByRole('button', { name: '下一步' }).tap()
-  await words(page).fill('第一次参展')
+  await editor(page).fill('第一次参展')
   await page.getByRole('button', { name: '发布', exact: true }).tap()
   await expect(page).toHaveURL(/publishSuccess/)
   await expect(page.getByText('展位怎么选？').first()).toBeVisible()
@@ -170,10 +170,10 @@ test('a question is asked in two steps, and both are over when it is out', async
   await expect(page).toHaveURL(/post\/post$/)
 })
 
-const CLEARED = 'its first picture, though the browser has cleared the files of the phone'
+const CLEARED = 'its first frame as the cover, even if the browser has deleted the local files'
 
-for (const cover of ['the cover that its author chose', 'its first picture @iphone', CLEARED])
-  test(`a film becomes a video with ${cover}`, async ({ browser, server }) => {
+for (const cover of ['the cover that its author selected', 'its first frame as the cover @iphone', CLEARED])
+  test(`a published video gets ${cover}`, async ({ browser, server }) => {
     const anna = await phoneOf(browser, server, '安娜')
     const { page } = anna
     await openHub(anna)
@@ -188,7 +188,7 @@ for (const cover of ['the cover that its author chose', 'its first picture @ipho
     await page.getByPlaceholder('添加标题').fill('开馆')
     if (cover === CLEARED) {
       await page.waitForFunction(() =>
-        Object.values(localStorage).some((kept) => /开馆/.test(kept) && /"src":/.test(kept)),
+        Object.values(localStorage).some((value) => /开馆/.test(value) && /"src":/.test(value)),
       )
       await page.evaluate(() => caches.delete('documents'))
       await page.goto('about:blank')
@@ -202,7 +202,10 @@ for (const cover of ['the cover that its author chose', 'its first picture @ipho
     await expect.poll(() => ratios(video.locator('img').first())).toEqual(['0.6'])
   })
 
-test('an activity is published, taken offline, and remembers what it was', async ({ browser, server }) => {
+test('an activity is published and taken offline, and keeps its type and tag', async ({
+  browser,
+  server,
+}) => {
   const type = server.context.db.insert('dics', { type: 8, parent_id: 0, name: '同行饭局' })
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
@@ -219,6 +222,6 @@ test('an activity is published, taken offline, and remembers what it was', async
   await expect(page.getByLabel('活动人数')).toHaveValue('12')
   await ben.page.reload()
   await expect(ben.page.getByRole('heading', { name: '内容已下架' })).toBeVisible()
-  const kept = server.context.db.all(`SELECT cat_id, data ->> '$.tagNames' AS tag FROM content`)
-  expect(kept).toEqual([{ cat_id: type, tag: '夜宵' }])
+  const value = server.context.db.all(`SELECT cat_id, data ->> '$.tagNames' AS tag FROM content`)
+  expect(value).toEqual([{ cat_id: type, tag: '夜宵' }])
 })

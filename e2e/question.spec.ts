@@ -6,7 +6,7 @@ import { hold } from './support/touch'
 
 const openQuestion = (page: Page, id: number) => page.goto(`/#/pages/info/wenda?id=${id}`)
 
-test('a question begins with its first picture and shows the others below its text', async ({ page }) => {
+test('a question shows its first picture at the top and the others below its text', async ({ page }) => {
   await skipOnboarding(page)
   await page.route('**/open/home/detail?*', async (route) => {
     const reply = await route.fetch()
@@ -22,7 +22,7 @@ test('a question begins with its first picture and shows the others below its te
   await expect(page.getByText('2 / 2', { exact: true })).toBeVisible()
 })
 
-test('a reader answers a question and stays with it after turning it down', async ({ page }) => {
+test('a user answers a question, and stays on it after marking it as "not interested"', async ({ page }) => {
   await logIn(page, '13800000019')
   await openQuestion(page, 3003)
   const answer = `给他看第一张草图 ${Date.now()}`
@@ -40,7 +40,9 @@ test('a reader answers a question and stays with it after turning it down', asyn
   await expect(page.getByRole('heading', { name: /某某家/ })).toBeVisible()
 })
 
-test('a collect that the server refuses says why, and names the kind of post', async ({ page }) => {
+test('if the server refuses a favourite, the user sees the reason and the button stays as it was', async ({
+  page,
+}) => {
   await logIn(page, '13800000019')
   await openQuestion(page, 3004)
   const collect = page.getByRole('contentinfo').getByRole('button', { name: '收藏' })

@@ -20,10 +20,10 @@ function addTour({ context }: OwnServer, sellerId: number): number {
   return id
 }
 
-const agree = (page: Page, answer: string) =>
+const confirm = (page: Page, answer: string) =>
   page.getByRole('alertdialog').getByRole('button', { name: answer }).tap()
 
-test('buyer and seller see each step of an order, from its payment to the money back', async ({
+test('buyer and seller see each step of an order, from the payment to the refund', async ({
   browser,
   server,
 }) => {
@@ -34,15 +34,15 @@ test('buyer and seller see each step of an order, from its payment to the money 
   await buyer.page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
   await orderTour(buyer.page)
   await buyer.page.getByRole('button', { name: '查看订单' }).tap()
-  const mine = buyer.page.getByRole('heading', { level: 1 })
-  await expect(mine).toHaveText('待支付')
+  const buyerStatus = buyer.page.getByRole('heading', { level: 1 })
+  await expect(buyerStatus).toHaveText('待支付')
 
   await seller.page.goto('/#/pages/create/qiyehao_list_maichu')
   const sold = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
   await expect(sold).toContainText('待支付')
   const orderId = server.context.db.value<number>('SELECT id FROM orders')!
   command(server, 'pay', orderId)
-  await expect(mine).toHaveText('待出行')
+  await expect(buyerStatus).toHaveText('待出行')
   await expect(sold).toContainText('待出行')
 
   await buyer.page.goto('/#/pages/create/orderlist')
@@ -54,13 +54,13 @@ test('buyer and seller see each step of an order, from its payment to the money 
     ['确认退款', '退款成功', '已退款', '已退款'],
   ]) {
     await swipeTo(buyer.page, row, '取消')
-    await agree(buyer.page, '确认取消')
+    await confirm(buyer.page, '确认取消')
     await expect(row).toContainText('退款审核中')
     await expect(claim).toContainText('买家申请退款')
 
     await loseReply(seller.page, '**/aftersale/*') // who reads of a failure then refunds the next one's order
     await claim.getByRole('button', { name: answer }).tap()
-    await agree(seller.page, '确定')
+    await confirm(seller.page, '确定')
     await expectToast(seller.page, toast!)
     await expect(claim).toContainText(sellerReads)
     await expect(row).toContainText(buyerReads)
@@ -68,7 +68,7 @@ test('buyer and seller see each step of an order, from its payment to the money 
   expect(server.context.db.value('SELECT stock FROM skus')).toBe(9)
 })
 
-test('a review with a picture outlives an ended login, and is asked for once', async ({
+test('a review with a picture is kept when the session expires, and can be sent once', async ({
   browser,
   server,
 }) => {

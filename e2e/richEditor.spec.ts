@@ -3,7 +3,7 @@ import { fixtureURL } from './fixtureUrl.ts'
 
 test.use({ baseURL: fixtureURL })
 
-test('a tapped picture is the one that goes, and what a tool inserts comes where the caret stands @iphone', async ({
+test('Backspace deletes the tapped picture, and tools insert their text at the caret @iphone', async ({
   page,
 }) => {
   await page.goto('/#/pages/editor')

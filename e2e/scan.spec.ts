@@ -5,17 +5,17 @@ import { fixtureURL } from './fixtureUrl.ts'
 import { qrCodeImage } from './support/qrCodeImage'
 
 const LINK = 'https://example.com/#/pages/user/user?userId=15'
-const FILM = `test-results/code-${process.pid}.mjpeg`
+const CAMERA_VIDEO = `test-results/code-${process.pid}.mjpeg`
 
 /** The browser's camera shows a film of a code. */
 const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   launchOptions: [
     async ({ launchOptions }, use) => {
       mkdirSync('test-results', { recursive: true })
-      writeFileSync(FILM, await qrCodeImage(LINK, 640, 480, 300))
+      writeFileSync(CAMERA_VIDEO, await qrCodeImage(LINK, 640, 480, 300))
       await use({
         ...launchOptions,
-        args: [...launchOptions.args!, `--use-file-for-fake-video-capture=${FILM}`],
+        args: [...launchOptions.args!, `--use-file-for-fake-video-capture=${CAMERA_VIDEO}`],
       })
     },
     { scope: 'worker' },
@@ -24,12 +24,12 @@ const test = base.extend<object, { launchOptions: { args?: string[] } }>({
 
 test.use({ baseURL: fixtureURL })
 
-test('the camera reads a code, and is free once its view has gone', async ({ page }) => {
+test('the camera reads a QR code, and is released when its view closes', async ({ page }) => {
   await page.addInitScript(() => {
     const { mediaDevices } = navigator
     const open = mediaDevices.getUserMedia.bind(mediaDevices)
-    mediaDevices.getUserMedia = async (wanted) => {
-      const camera = await open(wanted)
+    mediaDevices.getUserMedia = async (constraints) => {
+      const camera = await open(constraints)
       Object.assign(window, {
         isCameraFree: () => camera.getTracks().every((track) => track.readyState === 'ended'),
       })
@@ -48,35 +48,35 @@ test('the camera reads a code, and is free once its view has gone', async ({ pag
   await expect.poll(isFree).toBe(true)
 })
 
-test('a photo gives its code also when that is small, and a photo without one gives none', async ({
+test('a small QR code is found in a large photo, and a photo without one gives no result', async ({
   page,
 }) => {
   await page.goto('/#/pages/scan')
   await page.getByRole('button', { name: 'close' }).tap()
-  const read = async (photo: Buffer) => {
+  const readPhoto = async (photo: Buffer) => {
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'photo' }).tap()
     await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo })
   }
-  await read(
+  await readPhoto(
     await sharp({ create: { width: 90, height: 90, channels: 3, background: '#999' } })
       .jpeg()
       .toBuffer(),
   )
   await expect(page.getByRole('status')).toHaveText('nothing')
-  await read(await qrCodeImage(LINK, 4000, 3000, 130))
+  await readPhoto(await qrCodeImage(LINK, 4000, 3000, 130))
   await expect(page.getByRole('status')).toHaveText(LINK)
 })
 
-test('who does not let the app use the camera is told apart from who has none', async ({ page }) => {
-  const refuse = (name: string) =>
+test('a denied camera permission and a missing camera are reported differently', async ({ page }) => {
+  const failWith = (name: string) =>
     page.addInitScript((reason) => {
       navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', reason))
     }, name)
-  await refuse('NotAllowedError')
+  await failWith('NotAllowedError')
   await page.goto('/#/pages/scan')
   await expect(page.getByRole('status')).toHaveText('refused')
-  await refuse('NotFoundError')
+  await failWith('NotFoundError')
   await page.reload()
   await expect(page.getByRole('status')).toHaveText('missing')
 })

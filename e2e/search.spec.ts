@@ -13,7 +13,7 @@ async function search(page: Page, word: string): Promise<void> {
   await field(page).press('Enter')
 }
 
-test('a search finds a post and an exhibition, says when there is nothing, and is remembered', async ({
+test('the search finds posts and exhibitions, says if there are no results, and lists recent searches', async ({
   page,
 }) => {
   await logIn(page, '13800000005')
@@ -38,27 +38,29 @@ test('a search finds a post and an exhibition, says when there is nothing, and i
   await expect(page.getByText('未找到相关结果')).toBeVisible()
 
   await page.getByRole('button', { name: '返回' }).tap()
-  const words = page.locator('.recent .chip')
-  await expect(words).toHaveText(['不在这里的词', '照明', '一杯茶'])
+  const recent = page.locator('.recent .chip')
+  await expect(recent).toHaveText(['不在这里的词', '照明', '一杯茶'])
   await page.getByRole('button', { name: '管理最近搜索' }).tap()
   await page.getByRole('button', { name: '删除 照明' }).tap()
-  await expect(words).toHaveText(['不在这里的词', '一杯茶'])
+  await expect(recent).toHaveText(['不在这里的词', '一杯茶'])
   // The server still knows the word.
   await page.reload()
-  await expect(words).toHaveText(['不在这里的词', '一杯茶'])
+  await expect(recent).toHaveText(['不在这里的词', '一杯茶'])
   await page.getByRole('button', { name: '管理最近搜索' }).tap()
   await page.getByRole('button', { name: '全部删除' }).tap()
   await expectToast(page, '已清空')
-  await expect(words).toHaveCount(0)
+  await expect(recent).toHaveCount(0)
 })
 
-test('the results belong to the words and the tab in front, however late others come', async ({ page }) => {
+test('the results match the current keyword and tab, even if an earlier reply arrives late', async ({
+  page,
+}) => {
   await skipOnboarding(page)
-  let answerFirst = () => {}
-  const held = new Promise<void>((resolve) => (answerFirst = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   const isFirst = (url: URL) => url.pathname === '/open/api/search' && url.searchParams.get('type') === '0'
   await page.route(isFirst, async (route) => {
-    await held
+    await released
     await route.continue()
   })
   await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('展')}&type=topic`)
@@ -68,13 +70,13 @@ test('the results belong to the words and the tab in front, however late others 
   await expect(found(page, '展台要不要放价格？')).toBeVisible()
   const shown = await results(page).allTextContents()
 
-  const late = page.waitForResponse((reply) => isFirst(new URL(reply.url())))
-  answerFirst()
-  await (await late).finished()
+  const lateReply = page.waitForResponse((reply) => isFirst(new URL(reply.url())))
+  release()
+  await (await lateReply).finished()
   expect(await results(page).allTextContents()).toEqual(shown)
 })
 
-test('a search that fails offers to try again', async ({ page }) => {
+test('a failed search can be retried', async ({ page }) => {
   await skipOnboarding(page)
   await page.route('**/open/api/search?*', (route) => route.fulfill({ json: { code: 500, msg: '稍后再试' } }))
   await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('茶')}`)
@@ -85,7 +87,7 @@ test('a search that fails offers to try again', async ({ page }) => {
   await expect(found(page, POST)).toBeVisible()
 })
 
-test('a tap on an author leads to the author, not to the post', async ({ page }) => {
+test('a tap on the author of a result opens their homepage, not the post', async ({ page }) => {
   await skipOnboarding(page)
   await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('一杯茶')}`)
   await page

@@ -33,7 +33,7 @@ const ratios = (phone: Phone) =>
     ),
   )
 
-test('pictures arrive in the order in which they were chosen', async ({ browser, server }) => {
+test('pictures arrive in the order in which they were selected', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   await openChat(anna, ben)
   await openChat(ben, anna)
@@ -41,30 +41,27 @@ test('pictures arrive in the order in which they were chosen', async ({ browser,
   for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0', '1.0', '0.5'])
 })
 
-test('of several pictures, the one that was deleted before its turn is not sent', async ({
-  browser,
-  server,
-}) => {
+test('a picture that is deleted before its upload is not sent', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
   await openChat(anna, ben)
   await openChat(ben, anna)
-  let upload = () => {}
-  const mayUpload = new Promise<void>((resolve) => (upload = resolve))
-  await page.route('**/oss-signature', (route) => mayUpload.then(() => route.continue()))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/oss-signature', (route) => released.then(() => route.continue()))
   await sendPictures(anna, [400, 200], [200, 200], [200, 400])
   await expect.poll(() => ratios(anna)).toEqual(['2.0', '1.0', '0.5'])
 
   await hold(page, pictures(anna).nth(1), page.getByRole('menu'))
   await page.getByRole('menuitem', { name: '删除' }).tap()
-  upload()
+  release()
   for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0', '0.5'])
 })
 
-test.describe('where the app keeps its files', () => {
+test.describe('with local files', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  test('a picture that could not be sent is there after a restart, and a second try leaves one', async ({
+  test('a picture that failed to send is still there after a restart, and resending it leaves only one', async ({
     browser,
     server,
   }) => {
@@ -92,7 +89,7 @@ test.describe('where the app keeps its files', () => {
   })
 })
 
-test('a resting finger quotes, copies, takes back and deletes a message', async ({ browser, server }) => {
+test('the long-press menu of a message quotes, recalls and deletes it', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const chat = openPrivateChat(context, anna.userId, ben.userId)
@@ -135,18 +132,18 @@ test('a resting finger quotes, copies, takes back and deletes a message', async 
   await expect(ben.page.getByText('展位定了吗', { exact: true })).toBeVisible()
 })
 
-test('the menu of a message stays beside it when a new one moves it up', async ({ browser, server }) => {
+test('the menu of a message stays beside it when a new message moves it up', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   talk(server, anna, ben, 30)
   await openChat(anna, ben)
   const [message, menu] = [anna.page.getByText(/^第25条/), anna.page.getByRole('menu')]
   await hold(anna.page, message, menu)
   const topOf = async (target: Locator) => (await target.boundingBox())!.y
-  const [before, apart] = [await topOf(message), (await topOf(menu)) - (await topOf(message))]
+  const [before, distance] = [await topOf(message), (await topOf(menu)) - (await topOf(message))]
   const chat = openPrivateChat(server.context, anna.userId, ben.userId)
   sendMessage(server.context, ben.userId, chat, { type: 0, content: '我在门口' })
   await expect.poll(() => topOf(message)).toBeLessThan(before)
-  await expect.poll(async () => (await topOf(menu)) - (await topOf(message))).toBeCloseTo(apart)
+  await expect.poll(async () => (await topOf(menu)) - (await topOf(message))).toBeCloseTo(distance)
 })
 
 /** Speaks into the phone until the finger lifts, or swipes the voice away. */
@@ -156,7 +153,7 @@ async function speak({ page }: Phone, isSwipedAway = false): Promise<void> {
   await page.getByText('松开发送').waitFor({ state: 'hidden' })
 }
 
-test('a voice plays on the other side, one that was swiped away is not sent, and the microphone is free again', async ({
+test('a voice message plays on the other phone, a cancelled one is not sent, and the microphone is released', async ({
   browser,
   server,
 }) => {
@@ -165,8 +162,8 @@ test('a voice plays on the other side, one that was swiped away is not sent, and
     const { mediaDevices } = navigator
     const open = mediaDevices.getUserMedia.bind(mediaDevices)
     const tracks: MediaStreamTrack[] = []
-    mediaDevices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
+    mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await open(constraints)
       tracks.push(...stream.getTracks())
       return stream
     }
@@ -192,7 +189,7 @@ test('a voice plays on the other side, one that was swiped away is not sent, and
   await expect(anna.page.getByRole('button', { name: '播放语音' })).toHaveCount(1)
 })
 
-test('a document is saved on the other side under its name and the day', async ({ browser, server }) => {
+test('the receiver saves a document under its name and the date', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   await openChat(anna, ben)
   await openChat(ben, anna)
@@ -214,7 +211,7 @@ test('a document is saved on the other side under its name and the day', async (
   expect(await readFile(await file.path(), 'utf8')).toBe('展位 B12')
 })
 
-test('cards pass on an exhibition, a friend and a group, and a message goes on to several friends', async ({
+test('exhibitions, contacts and groups are shared as cards, and a message is forwarded to several friends', async ({
   browser,
   server,
 }) => {
@@ -253,10 +250,7 @@ test('cards pass on an exhibition, a friend and a group, and a message goes on t
   expect(context.db.value('SELECT count(*) FROM messages WHERE chat_id = ?', withCarl)).toBe(1)
 })
 
-test('the documents of a folder are listed in the app, and a sticker goes by one tap', async ({
-  browser,
-  server,
-}) => {
+test('the app lists the documents of a folder, and one tap sends a sticker', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
   // The folder that the user picks in the system's window: one of the browser's own.
@@ -291,7 +285,7 @@ test('the documents of a folder are listed in the app, and a sticker goes by one
   await expect.poll(() => ratios(ben)).toEqual(['1.0'])
 })
 
-test('a film that is chosen with a photo arrives with its first picture and its own proportions @iphone', async ({
+test('a video sent together with a photo arrives with its cover and aspect ratio @iphone', async ({
   browser,
   server,
 }) => {
@@ -304,14 +298,14 @@ test('a film that is chosen with a photo arrives with its first picture and its 
   await album.setFiles([await photo(400, 200), { name: 'tea.mp4', mimeType: 'video/mp4', buffer }])
 
   await expect.poll(() => ratios(ben)).toEqual(['2.0'])
-  const film = ben.page.locator('.message-video')
-  await expect(film.locator('img').first()).toHaveAttribute('src', /_cover\.jpg$/)
-  const { width, height } = (await film.boundingBox())!
+  const video = ben.page.locator('.message-video')
+  await expect(video.locator('img').first()).toHaveAttribute('src', /_cover\.jpg$/)
+  const { width, height } = (await video.boundingBox())!
   expect(height).toBeGreaterThan(width)
 
-  await film.getByRole('button', { name: '播放视频' }).tap()
+  await video.getByRole('button', { name: '播放视频' }).tap()
   await expectToPlay(ben.page)
-  await film.getByRole('button', { name: '全屏播放' }).tap()
+  await video.getByRole('button', { name: '全屏播放' }).tap()
   await expectToPlay(ben.page)
   const viewer = ben.page.getByRole('dialog', { name: '视频' })
   await viewer.getByRole('button', { name: '关闭' }).tap()

@@ -5,7 +5,7 @@ import { badge, unreadOf } from './support/unread'
 const SENDER = '13800000001'
 const RECEIVER = '13800000015'
 
-test('a post that is shared with a fan raises the badge of the fan', async ({ browser }) => {
+test("sharing a post with a follower raises the follower's unread badge", async ({ browser }) => {
   const [sender, receiver] = await Promise.all([0, 1].map(async () => (await browser.newContext()).newPage()))
   const me = await logIn(sender, SENDER)
   const fan = await logIn(receiver, RECEIVER)

@@ -14,17 +14,17 @@ const [ANNA, BEN] = ['13800000001', '13800000002']
 const PASSWORD = 'harbour-7'
 const FORM = '/#/pages/renzheng/geren2'
 
-async function addBoth({ context }: OwnServer): Promise<void> {
+async function addUsers({ context }: OwnServer): Promise<void> {
   const password = await hashPassword(PASSWORD)
   for (const phone of [ANNA, BEN]) addUser(context, { phone, nickname: phone, password })
 }
 
-const home = (page: Page) => expect(page).toHaveURL(/index\/index$/)
+const expectHome = (page: Page) => expect(page).toHaveURL(/index\/index$/)
 
 const logInAs = (page: Page, phone: string) => logInOnPage(page, phone, PASSWORD)
 
 /** A window that keeps what the app itself stores, and begins with nobody signed in. */
-async function firstWindow(page: Page): Promise<Page> {
+async function openWindow(page: Page): Promise<Page> {
   await skipOnboarding(page)
   await page.goto('/')
   const next = await page.context().newPage()
@@ -33,40 +33,40 @@ async function firstWindow(page: Page): Promise<Page> {
 }
 
 /** What the phone keeps of a user's own photos and texts. */
-const left = (page: Page) =>
+const personalData = (page: Page) =>
   page.evaluate(async () => {
     const documents = await (await caches.open('documents')).keys()
     const paths = documents.map(({ url }) => new URL(url).pathname).filter((path) => path.includes('/tmp/'))
     return [...paths, ...Object.keys(localStorage).filter((key) => key.includes('draft'))]
   })
 
-test.describe('where the app keeps its files', () => {
+test.describe('with local files', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  test('a logout takes the photos of documents along, and closes what other windows show', async ({
+  test('a logout deletes photos of identity documents, and leaves private pages in all windows', async ({
     page: blank,
     server,
   }) => {
-    await addBoth(server)
-    const page = await firstWindow(blank)
+    await addUsers(server)
+    const page = await openWindow(blank)
     await page.goto('/#/pages/login/login')
     await logInAs(page, ANNA)
-    await home(page)
+    await expectHome(page)
     await waitForServiceWorker(page)
     await page.goto(FORM)
     await choosePhoto(page, '正面', '#c33')
     await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')
-    await expect.poll(async () => (await left(page)).length).toBeGreaterThan(2) // the photo, as it was and smaller
+    await expect.poll(async () => (await personalData(page)).length).toBeGreaterThan(2) // the photo, as it was and smaller
 
     const other = await page.context().newPage()
     await other.goto('/#/pages/mine/more')
     await other.getByRole('button', { name: '退出登录' }).tap()
-    const question = other.getByRole('alertdialog')
-    await expect(question).toContainText('未提交的内容只保存在本机，退出后将被删除。')
-    await question.getByRole('button', { name: '退出登录' }).tap()
-    await home(page)
-    await home(other)
-    await expect.poll(() => left(other)).toEqual([])
+    const dialog = other.getByRole('alertdialog')
+    await expect(dialog).toContainText('未提交的内容只保存在本机，退出后将被删除。')
+    await dialog.getByRole('button', { name: '退出登录' }).tap()
+    await expectHome(page)
+    await expectHome(other)
+    await expect.poll(() => personalData(other)).toEqual([])
 
     await other.goto('/#/pages/mine/mine')
     await other.getByRole('button', { name: '去登录' }).tap()
@@ -76,18 +76,18 @@ test.describe('where the app keeps its files', () => {
   })
 })
 
-test('what somebody was ordering when his login ended is not there for the next', async ({
+test('an unfinished order of a user whose session has expired is not shown to the next user', async ({
   page: blank,
   server,
 }) => {
-  await addBoth(server)
+  await addUsers(server)
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.groupTour, user_id, title: '柏林照明展' })
   const sku = server.context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海' })
-  const page = await firstWindow(blank)
+  const page = await openWindow(blank)
   await page.goto('/#/pages/login/login')
   await logInAs(page, ANNA)
-  await home(page)
+  await expectHome(page)
 
   await page.goto(`/#/pages/durad/pro_group_buy?id=${id}&skuId=${sku}`)
   const number = page.getByLabel('证件号码')

@@ -14,13 +14,13 @@ test.use({ serviceWorkers: 'allow' })
  * What version 1.2.50 had stored on the phone of somebody who had begun every form, had a ticket and lost the network
  * in a chat. It was read from a real one: never change it, teach the app to read it.
  */
-const phone: {
+const storedData: {
   values: Record<string, unknown>
   files: Record<string, { headers: Record<string, string>; base64: string }>
 } = JSON.parse(readFileSync('e2e/support/phone-1.2.50.json', 'utf8'))
 
 /** This version on that phone, in front of a server that knows its user, a friend and an old post. */
-async function update(page: Page, server: OwnServer): Promise<void> {
+async function openUpdatedApp(page: Page, server: OwnServer): Promise<void> {
   const { context } = server
   const [me, friend] = [addUser(context, { nickname: '安娜' }), addUser(context, { nickname: '本' })]
   addContent(context, { kind: KIND.activity, user_id: friend, title: '手冲茶会' })
@@ -36,7 +36,7 @@ async function update(page: Page, server: OwnServer): Promise<void> {
         await folder.put(`/${path}`, new Response(bytes, { headers }))
       }
     },
-    { ...phone, values: { ...phone.values, token: startSession(context, me) } },
+    { ...storedData, values: { ...storedData.values, token: startSession(context, me) } },
   )
   await page.goto('/')
   await waitForServiceWorker(page)
@@ -44,7 +44,7 @@ async function update(page: Page, server: OwnServer): Promise<void> {
 }
 
 /** All that can be read on the page in front, also in its fields. */
-const readable = (page: Page): Promise<string> =>
+const visibleText = (page: Page): Promise<string> =>
   page.evaluate(() => {
     const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
     return [
@@ -54,20 +54,20 @@ const readable = (page: Page): Promise<string> =>
   })
 
 /** How many pictures of the phone's own show. */
-const ownPictures = (page: Page): Promise<number> =>
+const countLocalPictures = (page: Page): Promise<number> =>
   page
     .locator('img[src*="_doc/"]')
     .filter({ visible: true })
     .evaluateAll((images) => images.filter((image) => (image as HTMLImageElement).naturalWidth).length)
 
 const FORMS = [
-  { form: 'post/post_lord4', holds: ['展会第一天', '人很多，收获也很多'], pictures: 3 },
-  { form: 'post/post_lord4?lordid=2', holds: ['改过的标题', '旧内容'], pictures: 0 },
-  { form: 'post/post_wenda1', holds: ['展位怎么选？', '第一次参展'], pictures: 0 },
-  { form: 'post/post_video4', holds: ['开馆'], pictures: 1 },
+  { form: 'post/post_lord4', texts: ['展会第一天', '人很多，收获也很多'], pictures: 3 },
+  { form: 'post/post_lord4?lordid=2', texts: ['改过的标题', '旧内容'], pictures: 0 },
+  { form: 'post/post_wenda1', texts: ['展位怎么选？', '第一次参展'], pictures: 0 },
+  { form: 'post/post_video4', texts: ['开馆'], pictures: 1 },
   {
     form: 'post/post_zhan',
-    holds: [
+    texts: [
       ...[
         '华东国际家具博览会',
         'East China International Furniture Expo',
@@ -80,12 +80,12 @@ const FORMS = [
   },
   {
     form: 'post/post_activity',
-    holds: ['馆外的晚饭', '一起吃饭', '官方活动 · 夜宵', '12.29 04:00', '上海市', '12', '50元/人'],
+    texts: ['馆外的晚饭', '一起吃饭', '官方活动 · 夜宵', '12.29 04:00', '上海市', '12', '50元/人'],
     pictures: 1,
   },
   {
     form: 'post/post_group',
-    holds: [
+    texts: [
       ...[
         '柏林七日',
         '看展，也看城市',
@@ -102,7 +102,7 @@ const FORMS = [
   },
   {
     form: 'post/post_visa',
-    holds: [
+    texts: [
       ...[
         '德国商务签',
         '十个工作日',
@@ -120,36 +120,36 @@ const FORMS = [
   },
   {
     form: 'renzheng/geren2',
-    holds: ['林小舟', '31010119900307451X', '2021/12/28 - 长期', '已上传正面'],
+    texts: ['林小舟', '31010119900307451X', '2021/12/28 - 长期', '已上传正面'],
     pictures: 1,
   },
-  { form: 'renzheng/qiye2', holds: ['上海衡木会展有限公司', '91310000MA1K30001X', '林大舟'], pictures: 0 },
-  { form: 'renzheng/juese2', holds: ['十年采购经验'], pictures: 0 },
+  { form: 'renzheng/qiye2', texts: ['上海衡木会展有限公司', '91310000MA1K30001X', '林大舟'], pictures: 0 },
+  { form: 'renzheng/juese2', texts: ['十年采购经验'], pictures: 0 },
 ]
 
-test('after an update each form is as its user has left it', async ({ page, server }) => {
-  await update(page, server)
-  for (const { form, holds, pictures } of FORMS) {
+test('after an update each unfinished form is restored', async ({ page, server }) => {
+  await openUpdatedApp(page, server)
+  for (const { form, texts, pictures } of FORMS) {
     await page.goto(`/#/pages/${form}`)
-    for (const text of holds) await expect.poll(() => readable(page), form).toContain(text)
-    await expect.poll(() => ownPictures(page), form).toBe(pictures)
+    for (const text of texts) await expect.poll(() => visibleText(page), form).toContain(text)
+    await expect.poll(() => countLocalPictures(page), form).toBe(pictures)
   }
 })
 
-test('after an update settings hold, lost messages can be sent, and tickets open without a network', async ({
+test('after an update settings are kept, unsent messages can be resent, and tickets open offline', async ({
   page,
   server,
 }) => {
-  await update(page, server)
+  await openUpdatedApp(page, server)
   await page.goto('/#/pages/index/search')
   await expect(page.getByRole('button', { name: '家具展' })).toBeVisible()
 
   await page.goto('/#/pages/messages/info?userId=2')
   await expect(page.getByPlaceholder('发送消息')).toHaveValue('我们的展位在')
   const resend = page.getByRole('button', { name: '重新发送' })
-  for (const left of [1, 0]) {
+  for (const remaining of [1, 0]) {
     await resend.first().tap()
-    await expect(resend).toHaveCount(left)
+    await expect(resend).toHaveCount(remaining)
   }
   const sent = () => server.context.db.column('SELECT type FROM messages')
   await expect.poll(sent).toEqual([0, 1])

@@ -11,14 +11,14 @@ import { waitForPrecache, waitForServiceWorker } from './support/platform'
 import { logInAsNewUser, type OwnServer, test as base } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-const FILM = `test-results/entrance-${process.pid}.mjpeg`
+const CAMERA_VIDEO = `test-results/entrance-${process.pid}.mjpeg`
 
 /** What the cameras of all phones see from now on. */
 async function showToCameras(picture: Buffer | string): Promise<void> {
   const phone = await sharp(picture).resize({ height: 700 }).toBuffer()
   const hall = sharp({ create: { width: 1280, height: 720, channels: 3, background: '#555' } })
   writeFileSync(
-    FILM,
+    CAMERA_VIDEO,
     await hall
       .composite([{ input: phone }])
       .jpeg({ quality: 90 })
@@ -30,15 +30,15 @@ const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   launchOptions: [
     async ({ launchOptions }, use) => {
       mkdirSync('test-results', { recursive: true })
-      const film = `--use-file-for-fake-video-capture=${FILM}`
-      await use({ ...launchOptions, args: [...launchOptions.args!, film] })
+      const camera = `--use-file-for-fake-video-capture=${CAMERA_VIDEO}`
+      await use({ ...launchOptions, args: [...launchOptions.args!, camera] })
     },
     { scope: 'worker' },
   ],
 })
 
 /** The phone of somebody who has a tea party tomorrow, and that of somebody who would like to come. */
-async function phones(browser: Browser, server: OwnServer) {
+async function openPhones(browser: Browser, server: OwnServer) {
   const newPhone = async () => (await browser.newContext()).newPage()
   const [host, guest] = [await newPhone(), await newPhone()]
   const user_id = await logInAsNewUser(host, server, '晚来茶事')
@@ -50,13 +50,13 @@ async function phones(browser: Browser, server: OwnServer) {
   return { host, guest, id }
 }
 
-test('a guest gets in by the saved picture of the ticket, once', async ({ browser, server }) => {
+test('the saved picture of a ticket admits its guest, but only once', async ({ browser, server }) => {
   await showToCameras(
     await sharp({ create: { width: 9, height: 9, channels: 3, background: '#999' } })
       .png()
       .toBuffer(),
   )
-  const { host, guest, id } = await phones(browser, server)
+  const { host, guest, id } = await openPhones(browser, server)
   await signUp(guest, id)
   await guest.goto('/#/pages/mine/piaojia')
   await guest.getByRole('button', { name: '手冲茶会' }).tap()
@@ -82,12 +82,12 @@ test('a guest gets in by the saved picture of the ticket, once', async ({ browse
   await expect(guest.getByText('票券不存在')).toBeVisible()
 })
 
-test('rubbish is called so, a foreign page is asked about, and the scanner goes on', async ({
+test('the scanner reports unknown codes, asks before it opens external sites, and goes on scanning', async ({
   browser,
   server,
 }) => {
   await showToCameras(await qrCodeImage('6901234567892', 640, 480, 300))
-  const { host, id } = await phones(browser, server)
+  const { host, id } = await openPhones(browser, server)
   await host.goto('/#/pages/mine/scan_native')
   await expectToast(host, '无法识别此二维码')
 
@@ -100,11 +100,11 @@ test('rubbish is called so, a foreign page is asked about, and the scanner goes 
   await expect(host.getByRole('heading', { name: '手冲茶会' })).toBeVisible()
 })
 
-test('a page asks for a login that has ended at once, and the tickets open without one', async ({
+test('after the session has expired a page asks for a login at once, and saved tickets open without one', async ({
   browser,
   server,
 }) => {
-  const { guest, id } = await phones(browser, server)
+  const { guest, id } = await openPhones(browser, server)
   await signUp(guest, id)
   server.context.db.run('DELETE FROM tokens')
   await guest.goto('/#/pages/messages/messages')
@@ -115,18 +115,20 @@ test('a page asks for a login that has ended at once, and the tickets open witho
   await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
 
   await cutNetwork(guest) // the app says so, above the code
-  const room = await guest.waitForFunction(() => {
-    const [toast, code] = ['[role=alert]', '[alt=票券二维码]'].map((it) => document.querySelector(it))
+  const distance = await guest.waitForFunction(() => {
+    const [toast, code] = ['[role=alert]', '[alt=票券二维码]'].map((selector) =>
+      document.querySelector(selector),
+    )
     return toast && [code!.getBoundingClientRect().top - toast.getBoundingClientRect().bottom]
   })
-  expect((await room.jsonValue())![0]).toBeGreaterThanOrEqual(0)
+  expect((await distance.jsonValue())![0]).toBeGreaterThanOrEqual(0)
 })
 
-test.describe('with the app on the phone', () => {
+test.describe('with the app installed', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  test('a ticket opens without a network, also one that was never opened', async ({ browser, server }) => {
-    const { guest, id } = await phones(browser, server)
+  test('a ticket opens offline, even if it was never opened before', async ({ browser, server }) => {
+    const { guest, id } = await openPhones(browser, server)
     await signUp(guest, id)
     await waitForServiceWorker(guest)
     await waitForPrecache(guest)

@@ -14,16 +14,16 @@ async function phoneIn(timezoneId: string, browser: Browser, server: OwnServer, 
   return page
 }
 
-test('an activity in Frankfurt goes by the clock there, from the form to the door, on phones in Shanghai and Berlin', async ({
+test('an activity in Frankfurt uses the local time there, from the form to the entrance, also on a phone in Shanghai', async ({
   browser,
   server,
 }) => {
   const { context, clock } = server
   context.db.insert('dics', { type: 8, parent_id: 0, name: '同行饭局' })
-  const at = (time: string): void =>
+  const setTime = (time: string): void =>
     void (clock.aheadMs = Date.parse(`2031-12-${time}:00+01:00`) - Date.now())
-  clock.isTold = true
-  at('29T08:00')
+  clock.isSentToPhones = true
+  setTime('29T08:00')
   const host = await phoneIn('Asia/Shanghai', browser, server, '晚来茶事')
   const guest = await phoneIn('Europe/Berlin', browser, server, '林小舟')
 
@@ -45,7 +45,7 @@ test('an activity in Frankfurt goes by the clock there, from the form to the doo
   await publishActivity(host, '展前早餐', '同行饭局', FRANKFURT)
   const id = context.db.value('SELECT id FROM content')!
 
-  const see = async (page: Page, status: string): Promise<void> => {
+  const expectStatus = async (page: Page, status: string): Promise<void> => {
     await page.goto('about:blank')
     await page.goto(`/#/pages/durad/activeinfo?id=${id}`)
     await expect(page.getByText('周二 12.30 09:00 - 10:00')).toBeVisible()
@@ -59,10 +59,10 @@ test('an activity in Frankfurt goes by the clock there, from the form to the doo
   await guest.goto('about:blank')
   await signUp(guest, id)
 
-  at('30T08:59')
-  for (const phone of [host, guest]) await see(phone, '报名中')
-  at('30T09:59')
-  for (const phone of [host, guest]) await see(phone, '进行中')
+  setTime('30T08:59')
+  for (const phone of [host, guest]) await expectStatus(phone, '报名中')
+  setTime('30T09:59')
+  for (const phone of [host, guest]) await expectStatus(phone, '进行中')
   const no = context.db.value<string>("SELECT no FROM orders WHERE status = 'open'")!
   await guest.goto(`/#/pages/mine/piaojiainfo?id=${no}`)
   await expect(guest.getByText('林小舟 · 待验票')).toBeVisible()
@@ -70,6 +70,6 @@ test('an activity in Frankfurt goes by the clock there, from the form to the doo
   const link = `${server.url}/#/pages/mine/piaojiainfo?id=${no}`
   await scanPhoto(host, await qrCodeImage(link, 640, 480, 300))
   await expectToast(host, '验票成功')
-  at('30T10:01')
-  for (const phone of [host, guest]) await see(phone, '已结束')
+  setTime('30T10:01')
+  for (const phone of [host, guest]) await expectStatus(phone, '已结束')
 })

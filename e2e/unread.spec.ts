@@ -12,13 +12,13 @@ async function send({ request }: Page, { headers }: Login, to: Login, content: s
   expect(await sent.json()).toMatchObject({ code: 0 })
 }
 
-test('a message raises the badge of its receiver at once, and by asking when the connection is cut', async ({
+test('a new message raises the unread badge at once, and by polling if the WebSocket is closed', async ({
   browser,
 }) => {
   const [sender, receiver] = await Promise.all([0, 1].map(async () => (await browser.newContext()).newPage()))
   const [me, peer] = [await logIn(sender, SENDER), await logIn(receiver, RECEIVER)]
 
-  const announced: string[] = []
+  const frames: string[] = []
   let connection: WebSocketRoute | undefined
   let isCut = false
   await receiver.routeWebSocket(/\/ws\/unread/, (socket) => {
@@ -26,7 +26,7 @@ test('a message raises the badge of its receiver at once, and by asking when the
 
     connection = socket
     socket.connectToServer().onMessage((frame) => {
-      announced.push(String(frame))
+      frames.push(String(frame))
       socket.send(frame)
     })
   })
@@ -39,7 +39,7 @@ test('a message raises the badge of its receiver at once, and by asking when the
 
   await send(sender, me, peer, '你好，展位还有吗？')
   await expect.poll(() => badge(receiver)).toBeGreaterThan(before)
-  expect(announced).toContain('{"type":"unread"}')
+  expect(frames).toContain('{"type":"unread"}')
 
   isCut = true
   await connection!.close()

@@ -37,10 +37,10 @@ async function openInstalled(page: Page): Promise<void> {
   await waitForPrecache(page)
 }
 
-const laterApp = (page: Page) => page.locator('html[data-later]')
+const newerApp = (page: Page) => page.locator('html[data-later]')
 const home = (page: Page) => page.getByRole('button', { name: '消息' })
 
-test('an offered update runs after the restart and stays; one that was put off is not offered again', async ({
+test('a postponed update is not offered again, and an installed one runs after the restart', async ({
   page,
   server,
 }) => {
@@ -61,26 +61,26 @@ test('an offered update runs after the restart and stays; one that was put off i
   await page.getByRole('button', { name: '立即更新' }).tap()
   await expect(page.getByRole('status').filter({ hasText: '热修复已就绪，重启后生效' })).toBeVisible()
   await page.getByRole('button', { name: '立即重启' }).tap()
-  await expect(laterApp(page)).toBeAttached()
+  await expect(newerApp(page)).toBeAttached()
   await expect(home(page)).toBeVisible()
 
   const installed = () => page.evaluate(async () => (await (await caches.match('/installed'))?.json())?.next)
   await expect.poll(installed).toBeFalsy()
   await server.stop()
   await page.reload()
-  await expect(laterApp(page)).toBeAttached()
+  await expect(newerApp(page)).toBeAttached()
   await expect(home(page)).toBeVisible()
 })
 
-test('an update that is damaged, foreign, older or cut off is refused, and the app goes on', async ({
+test('an update that is corrupt, truncated, older or signed with another key is refused, and the app still runs', async ({
   page,
   server,
 }) => {
   const refusals = [
-    { archive: corruptPackage(pack()), told: '更新包格式不正确，请检查更新包是否完整' },
-    { archive: pack(9999, newKey()), told: '更新包格式不正确，请检查更新包是否完整' },
-    { archive: pack(1), told: '更新包版本号低于当前版本' },
-    { archive: pack().subarray(0, 5000), told: '更新包格式不正确，请检查更新包是否完整' },
+    { archive: corruptPackage(pack()), message: '更新包格式不正确，请检查更新包是否完整' },
+    { archive: pack(9999, newKey()), message: '更新包格式不正确，请检查更新包是否完整' },
+    { archive: pack(1), message: '更新包版本号低于当前版本' },
+    { archive: pack().subarray(0, 5000), message: '更新包格式不正确，请检查更新包是否完整' },
   ]
 
   await openInstalled(page)
@@ -89,20 +89,20 @@ test('an update that is damaged, foreign, older or cut off is refused, and the a
   await page.reload()
   await page.getByRole('button', { name: '立即更新' }).tap()
   const overlay = page.getByRole('dialog', { name: '更新失败' })
-  await expect(overlay).toContainText(first!.told)
-  for (const { archive, told } of others) {
+  await expect(overlay).toContainText(first!.message)
+  for (const { archive, message } of others) {
     offer(server, archive)
     await page.getByRole('button', { name: '重试' }).tap()
-    await expect(overlay).toContainText(told)
+    await expect(overlay).toContainText(message)
   }
 
   await page.getByRole('button', { name: '稍后' }).tap()
   await page.reload()
   await expect(home(page)).toBeVisible()
-  await expect(laterApp(page)).not.toBeAttached()
+  await expect(newerApp(page)).not.toBeAttached()
 })
 
-test('a mandatory update keeps the user on its page until it is installed', async ({ page, server }) => {
+test('a mandatory update blocks all other pages until it is installed', async ({ page, server }) => {
   await openInstalled(page)
   offer(server, pack(), { forceUpdate: true, downloadUrl: '/updates/none.wgt' })
   await page.reload()
@@ -122,6 +122,6 @@ test('a mandatory update keeps the user on its page until it is installed', asyn
   await expect(page.getByText('更新已就绪，重启后生效')).toBeVisible()
   withdraw(server) // the packed app is the same build and so still calls itself an old one
   await page.getByRole('button', { name: '立即重启' }).tap()
-  await expect(laterApp(page)).toBeAttached()
+  await expect(newerApp(page)).toBeAttached()
   await expect(home(page)).toBeVisible()
 })

@@ -8,7 +8,7 @@ import { expectToast } from './support/toast'
 const review = ({ context }: OwnServer, refusal?: string): void =>
   reviewApplication(context, waitingApplications(context, '')[0].id, refusal)
 
-test('somebody is refused, reads why, corrects it and is verified; nobody else gets the documents', async ({
+test('a refused verification shows the reason and can be corrected, and other users cannot open its documents', async ({
   browser,
   server,
 }) => {

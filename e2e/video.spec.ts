@@ -12,7 +12,7 @@ import { addVideos, expectToPlay, openVideo, playing, title } from './support/vi
 declare global {
   interface Window {
     /** The most films that have played at a time, and that were in the document. */
-    most: { playing: number; films: number }
+    maxVideos: { playing: number; inDocument: number }
   }
 }
 
@@ -20,7 +20,7 @@ const playButton = (page: Page) => page.getByRole('button', { name: '播放' })
 const swipeUp = (page: Page) => drag(page, { x: 150, y: 500 }, { x: 150, y: 350 })
 const swipeDown = (page: Page) => drag(page, { x: 150, y: 350 }, { x: 150, y: 500 })
 
-test('a video begins at the tap and is silent on the way out; whoever comes back finds it as it was', async ({
+test('a video plays when it is opened, stops when the user leaves, and is as it was when they return', async ({
   page,
   server,
 }) => {
@@ -50,7 +50,7 @@ test('a video begins at the tap and is silent on the way out; whoever comes back
   await expectToPlay(page, 1)
 })
 
-test('a swipe counts as soon as the page is there, and from a button on the video @iphone', async ({
+test('a swipe works as soon as the page is open, and also when it starts on a button @iphone', async ({
   page,
   server,
 }) => {
@@ -65,10 +65,7 @@ test('a swipe counts as soon as the page is there, and from a button on the vide
   await expect(title(page, 3)).toBeVisible()
 })
 
-test('from the home page one swipes on through the videos in the order in which they stand there', async ({
-  page,
-  server,
-}) => {
+test('swiping through videos from the home page follows the order of its feed', async ({ page, server }) => {
   addVideos(server, 30)
   await skipOnboarding(page)
   const reply = page.waitForResponse(/home\/index\?.*scene=home/)
@@ -81,7 +78,7 @@ test('from the home page one swipes on through the videos in the order in which 
   }
 })
 
-test.describe('with files on the device', () => {
+test.describe('with local files', () => {
   test.use({ serviceWorkers: 'allow' })
 
   const COUNT = 24
@@ -91,18 +88,22 @@ test.describe('with files on the device', () => {
   const storedFiles = (page: Page) =>
     page.evaluate(async () => (await (await caches.open('documents')).keys()).length)
 
-  test(`through ${COUNT} videos, one plays, few are kept and none stays @iphone`, async ({ page, server }, {
-    project,
-  }) => {
+  test(`while swiping through ${COUNT} videos one plays at a time, few are stored, and none stays after leaving @iphone`, async ({
+    page,
+    server,
+  }, { project }) => {
     const isIphone = project.name === 'iphone'
     addVideos(server, COUNT)
     await skipOnboarding(page)
     await page.addInitScript(() => {
-      window.most = { playing: 0, films: 0 }
+      window.maxVideos = { playing: 0, inDocument: 0 }
       const count = () => {
         const all = [...document.querySelectorAll('video')]
-        window.most.playing = Math.max(window.most.playing, all.filter((film) => !film.paused).length)
-        window.most.films = Math.max(window.most.films, all.length)
+        window.maxVideos.playing = Math.max(
+          window.maxVideos.playing,
+          all.filter((file) => !file.paused).length,
+        )
+        window.maxVideos.inDocument = Math.max(window.maxVideos.inDocument, all.length)
       }
       for (const name of ['play', 'playing', 'timeupdate']) addEventListener(name, count, { capture: true })
     })
@@ -117,7 +118,7 @@ test.describe('with files on the device', () => {
         expect(await storedFiles(page)).toBeLessThanOrEqual(MAX_STORED)
       }
     }
-    expect(await page.evaluate(() => window.most)).toEqual({ playing: 1, films: isIphone ? 1 : 2 })
+    expect(await page.evaluate(() => window.maxVideos)).toEqual({ playing: 1, inDocument: isIphone ? 1 : 2 })
 
     await page.goBack()
     await expect(page.locator('video')).toHaveCount(0)
@@ -125,10 +126,10 @@ test.describe('with files on the device', () => {
   })
 })
 
-test('a film that is missing ends in a message and a button that tries again', async ({ page, server }) => {
+test('a video that fails to load shows a message and a button to retry', async ({ page, server }) => {
   addVideos(server, 2)
-  const film = fileOf(server, 2)
-  renameSync(film, `${film}.away`)
+  const file = fileOf(server, 2)
+  renameSync(file, `${file}.away`)
   await skipOnboarding(page)
   await openVideo(page, 1)
   await expectToPlay(page)
@@ -136,7 +137,7 @@ test('a film that is missing ends in a message and a button that tries again', a
   await expect(title(page, 2)).toBeVisible()
   await expectToast(page, '视频加载失败，请重试')
 
-  renameSync(`${film}.away`, film)
+  renameSync(`${file}.away`, file)
   await playButton(page).tap()
   await expectToPlay(page)
 })
@@ -146,13 +147,13 @@ function fileOf({ context }: OwnServer, n: number): string {
   return join(context.filesDir, JSON.parse(data).videos)
 }
 
-test('a swipe passes over videos that have gone since the feed was loaded', async ({ page, server }) => {
+test('a swipe skips videos that were deleted after the feed had loaded', async ({ page, server }) => {
   addVideos(server, 4)
   await skipOnboarding(page)
-  const gone = server.context.db.all<{ id: number }>(
+  const deleted = server.context.db.all<{ id: number }>(
     "SELECT id FROM content WHERE title IN('第 2 条', '第 3 条')",
   )
-  for (const { id } of gone)
+  for (const { id } of deleted)
     await page.route(`**/open/home/detail?lordid=${id}&*`, (route) =>
       route.fulfill({ json: { code: 404, msg: '内容不存在或已删除' } }),
     )
@@ -163,7 +164,10 @@ test('a swipe passes over videos that have gone since the feed was loaded', asyn
   await expectToPlay(page)
 })
 
-test('what one does with a video shows on it and on its card', async ({ page, server }) => {
+test('a like, a follow and a comment show on the video, and the like also on its card', async ({
+  page,
+  server,
+}) => {
   addVideos(server, 2)
   await logInAsNewUser(page, server, '阿岚')
   await openVideo(page, 1)
@@ -193,7 +197,7 @@ test('what one does with a video shows on it and on its card', async ({ page, se
   await expect(card.getByRole('button', { name: '点赞 1' })).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('a video reaches a fan as a card that plays it, and one that is disliked is gone', async ({
+test('a video shared with a follower plays from the chat, and a disliked one disappears from the list', async ({
   page,
   server,
 }) => {

@@ -7,11 +7,11 @@ const message = (page: Page, id: number) => page.getByText(`message ${id}`, { ex
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 const topOf = async (page: Page, id: number) => (await message(page, id).boundingBox())!.y
 /** Until nothing has moved the list for half a second. */
-const restOf = (page: Page) =>
+const waitUntilStill = (page: Page) =>
   page.locator('.messages').evaluate(async (area) => {
-    for (let calm = 0, last = -1; calm < 30; last = area.scrollTop) {
+    for (let stillFrames = 0, last = -1; stillFrames < 30; last = area.scrollTop) {
       await new Promise(requestAnimationFrame)
-      calm = area.scrollTop === last ? calm + 1 : 0
+      stillFrames = area.scrollTop === last ? stillFrames + 1 : 0
     }
   })
 
@@ -20,9 +20,7 @@ test.beforeEach(async ({ page }) => {
   await expect(message(page, 500)).toBeVisible()
 })
 
-test('a list goes to rows that it has never drawn, whatever stands above it, and draws few @iphone', async ({
-  page,
-}) => {
+test('a list scrolls to rows that it has never rendered, and renders few @iphone', async ({ page }) => {
   await tap(page, 'grow the note')
   await expect(message(page, 599)).toHaveCount(0)
   for (const id of [599, 520]) {
@@ -32,22 +30,22 @@ test('a list goes to rows that it has never drawn, whatever stands above it, and
   }
 })
 
-test('who scrolls on right after a jump is not taken back to its row @iphone', async ({ page }) => {
+test('scrolling right after a jump to a row is not undone @iphone', async ({ page }) => {
   await page.locator('.messages').hover()
   await tap(page, 'go to 520')
   await page.mouse.wheel(0, 700)
-  await restOf(page)
+  await waitUntilStill(page)
   await expect(message(page, 520)).not.toBeInViewport()
 })
 
-for (const reader of [500, 520])
-  test(`older rows in front leave the reader of message ${reader} where he is @iphone`, async ({ page }) => {
-    if (reader > 500) await tap(page, `go to ${reader}`)
-    await expect(message(page, reader)).toBeInViewport({ ratio: 1 })
-    const place = await topOf(page, reader)
+for (const visible of [500, 520])
+  test(`loading older rows does not move message ${visible} @iphone`, async ({ page }) => {
+    if (visible > 500) await tap(page, `go to ${visible}`)
+    await expect(message(page, visible)).toBeInViewport({ ratio: 1 })
+    const place = await topOf(page, visible)
     for (const rows of [150, 200, 250]) {
       await tap(page, 'older')
       await expect(page.getByRole('status')).toHaveText(`${rows} rows`)
-      await expect.poll(async () => Math.abs((await topOf(page, reader)) - place)).toBeLessThan(2)
+      await expect.poll(async () => Math.abs((await topOf(page, visible)) - place)).toBeLessThan(2)
     }
   })

@@ -17,16 +17,16 @@ export async function addKeyboard(page: Page, px: number): Promise<void> {
 
 /** Notes where the upper edge of an element is drawn from now on; the returned function tells all its places. */
 export async function watchTop(element: Locator): Promise<() => Promise<number[]>> {
-  const places = await element.evaluateHandle((target) => {
-    const seen = new Set<number>()
-    const look = () => {
-      seen.add(Math.round(target.getBoundingClientRect().top))
-      requestAnimationFrame(look)
+  const tops = await element.evaluateHandle((target) => {
+    const recorded = new Set<number>()
+    const record = () => {
+      recorded.add(Math.round(target.getBoundingClientRect().top))
+      requestAnimationFrame(record)
     }
-    look()
-    return seen
+    record()
+    return recorded
   })
-  return () => places.evaluate((seen) => [...seen])
+  return () => tops.evaluate((recorded) => [...recorded])
 }
 
 /** Where no keyboard comes, a field that awaits one sinks soon after it has got the focus: a tap meanwhile may miss. */

@@ -22,13 +22,13 @@ export async function logIn(page: Page, phone: string): Promise<Login> {
 export async function skipOnboarding(
   page: Page,
   consent: 'agreed' | 'browse' = 'agreed',
-  more = {},
+  extraValues = {},
 ): Promise<void> {
-  const kept = { ...more, privacy_mode_v: consent, has_shown_guide: true }
+  const values = { ...extraValues, privacy_mode_v: consent, has_shown_guide: true }
   await page.addInitScript((values) => {
     for (const [key, value] of Object.entries(values))
       localStorage.setItem(`app:${key}`, JSON.stringify(value))
-  }, kept)
+  }, values)
 }
 
 /** Fills in the login page that is in front, and sends it. */

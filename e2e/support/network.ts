@@ -14,15 +14,15 @@ export async function cutNetwork(page: Page): Promise<() => Promise<void>> {
       uploadThroughput: -1,
     })
   await devtools.send('Network.enable')
-  await page.addInitScript(tellOffline, MARK)
-  await page.evaluate((mark) => sessionStorage.setItem(mark, '1'), MARK)
+  await page.addInitScript(reportOffline, OFFLINE_KEY)
+  await page.evaluate((key) => sessionStorage.setItem(key, '1'), OFFLINE_KEY)
   await set(true)
   return async () => {
     await set(false)
-    await page.evaluate((mark) => {
-      sessionStorage.removeItem(mark)
+    await page.evaluate((key) => {
+      sessionStorage.removeItem(key)
       window.dispatchEvent(new Event('online'))
-    }, MARK)
+    }, OFFLINE_KEY)
   }
 }
 
@@ -59,11 +59,11 @@ export async function loseFirstReplies(page: Page, url: string): Promise<void> {
   })
 }
 
-const MARK = 'test:offline'
+const OFFLINE_KEY = 'test:offline'
 
 /** Some browsers let a page that their worker has brought believe that it is online. */
-function tellOffline(mark: string): void {
+function reportOffline(key: string): void {
   const { get } = Object.getOwnPropertyDescriptor(Navigator.prototype, 'onLine')!
-  const isOnline = (): boolean => !sessionStorage.getItem(mark) && get!.call(navigator)
+  const isOnline = (): boolean => !sessionStorage.getItem(key) && get!.call(navigator)
   Object.defineProperty(navigator, 'onLine', { get: isOnline })
 }

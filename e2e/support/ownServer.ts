@@ -16,7 +16,7 @@ export interface OwnServer {
   dataDir: string
   context: RunningServer['context']
   /** How far its clock runs ahead, in ms. Phones go by it, too, when it `isTold`. */
-  clock: { aheadMs: number; isTold?: boolean }
+  clock: { aheadMs: number; isSentToPhones?: boolean }
   /** Every login code that it has sent, the newest last. */
   codes: string[]
   stop: () => Promise<void>
@@ -39,7 +39,7 @@ export const test = base.extend<{ server: OwnServer; appDir: string }>({
       sendCode: (_target, code) => void codes.push(code),
     })
     app.server.prependListener('request', (_request, reply) => {
-      if (clock.isTold) reply.setHeader('date', new Date(context.now()).toUTCString())
+      if (clock.isSentToPhones) reply.setHeader('date', new Date(context.now()).toUTCString())
     })
     const address = await app.listen({ port: 0, host: 'localhost' })
     const url = address.replace('127.0.0.1', 'localhost')
@@ -61,8 +61,8 @@ export async function logInAsNewUser(page: Page, { context }: OwnServer, nicknam
 }
 
 /** Decides something as its operator does, on the server's own machine: `npm run admin -- approve 12`. */
-export const command = ({ dataDir }: OwnServer, ...words: (string | number)[]): string =>
-  execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...words.map(String)], {
+export const command = ({ dataDir }: OwnServer, ...args: (string | number)[]): string =>
+  execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...args.map(String)], {
     env: { ...process.env, DATA_DIR: dataDir },
     encoding: 'utf8',
   })

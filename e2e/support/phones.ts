@@ -21,15 +21,15 @@ export const openChat = (phone: Phone, peer: Phone) =>
 /** Fills a conversation with messages of both; gives their ids. */
 export function talk(
   { context }: OwnServer,
-  one: Pick<Phone, 'userId'>,
-  other: Pick<Phone, 'userId'>,
+  a: Pick<Phone, 'userId'>,
+  b: Pick<Phone, 'userId'>,
   count: number,
 ): number[] {
   const { db } = context
-  const chat_id = openPrivateChat(context, one.userId, other.userId)
+  const chat_id = openPrivateChat(context, a.userId, b.userId)
   const row = (i: number) => ({
     chat_id,
-    user_id: (i % 3 ? one : other).userId,
+    user_id: (i % 3 ? a : b).userId,
     type: 0,
     content: `第${i}条${'，很长'.repeat(i % 7)}`,
     created_at: Date.now() - (count - i) * MINUTE_MS,

@@ -8,12 +8,12 @@ export async function addPhoto(page: Page): Promise<void> {
 
 /** Puts a text from the clipboard into the introduction. */
 export async function paste(page: Page, text: string): Promise<void> {
-  const words = page.locator('[contenteditable=true]')
-  await words.tap()
-  await words.evaluate((editor, pasted) => {
+  const editor = page.locator('[contenteditable=true]')
+  await editor.tap()
+  await editor.evaluate((element, pasted) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', pasted)
-    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, text)
   await page.getByRole('button', { name: '完成', exact: true }).tap()
 }

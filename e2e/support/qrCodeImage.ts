@@ -9,11 +9,11 @@ export async function qrCodeImage(
   side: number,
 ): Promise<Buffer> {
   const { modules, size } = buildQrMatrix(text)
-  const dark = modules.flatMap((line, row) =>
+  const darkModules = modules.flatMap((line, row) =>
     line.flatMap((isDark, column) => (isDark ? [`M${column + 4} ${row + 4}h1v1h-1z`] : [])),
   )
-  const full = size + 8
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${full} ${full}" shape-rendering="crispEdges"><path fill="#fff" d="M0 0h${full}v${full}H0z"/><path d="${dark.join('')}"/></svg>`
+  const fullSize = size + 8
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${fullSize} ${fullSize}" shape-rendering="crispEdges"><path fill="#fff" d="M0 0h${fullSize}v${fullSize}H0z"/><path d="${darkModules.join('')}"/></svg>`
   return sharp({ create: { width, height, channels: 3, background: '#999' } })
     .composite([{ input: Buffer.from(svg), left: 40, top: 30 }])
     .jpeg({ quality: 95 })

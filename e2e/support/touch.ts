@@ -48,8 +48,8 @@ export async function tapAgain(toggle: Locator): Promise<void> {
 export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   const finger = await putFinger(page, from)
   for (let step = 1; step <= STEPS; step++) {
-    const way = step / STEPS
-    await finger.move({ x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way })
+    const progress = step / STEPS
+    await finger.move({ x: from.x + (to.x - from.x) * progress, y: from.y + (to.y - from.y) * progress })
   }
   await finger.lift()
 }

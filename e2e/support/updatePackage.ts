@@ -8,20 +8,20 @@ import { builtApp } from './ownServer'
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
 /** Packs the built app as a later version, to be told by a mark on its start page. */
-export function makeNewerPackage(key: KeyObject, startPage: (html: string) => string = (html) => html) {
+export function makeNewerPackage(key: KeyObject, changeHtml: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
   cpSync(builtApp, folder, { recursive: true })
   const html = readFileSync(join(folder, 'index.html'), 'utf8')
-  writeFileSync(join(folder, 'index.html'), startPage(html.replace('<html', '<html data-later')))
+  writeFileSync(join(folder, 'index.html'), changeHtml(html.replace('<html', '<html data-later')))
   return (code = 9999, signedWith = key) =>
     Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
 }
 
 /** Longer than what an archive writes between two files, and never reads again. */
-const FAULT_BYTES = 256
+const CORRUPT_BYTES = 256
 
 /** The same archive with a fault in its middle. */
 export function corruptPackage(archive: Uint8Array): Uint8Array {
   const middle = archive.length >> 1
-  return archive.map((byte, i) => (i >= middle && i < middle + FAULT_BYTES ? byte ^ 1 : byte))
+  return archive.map((byte, i) => (i >= middle && i < middle + CORRUPT_BYTES ? byte ^ 1 : byte))
 }

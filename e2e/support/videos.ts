@@ -9,7 +9,7 @@ import type { OwnServer } from './ownServer'
 /** Publishes so many videos, the first one as the newest; each third one is wide. Their titles count them. */
 export function addVideos({ context }: OwnServer, count: number): void {
   const author = addUser(context)
-  const films = [VIDEO_FILES.hall, VIDEO_FILES.tea, VIDEO_FILES.city].map(({ name, width, height }) => {
+  const videos = [VIDEO_FILES.hall, VIDEO_FILES.tea, VIDEO_FILES.city].map(({ name, width, height }) => {
     const bytes = readFileSync(new URL(`../../server/db/seed/videos/${name}`, import.meta.url))
     return { videos: addFile(context, author, name, bytes), videoWidth: width, videoHeight: height }
   })
@@ -18,7 +18,7 @@ export function addVideos({ context }: OwnServer, count: number): void {
       kind: KIND.video,
       user_id: author,
       title: `第 ${n} 条`,
-      data: films[n % films.length],
+      data: videos[n % videos.length],
       published_at: context.now() - n * MINUTE_MS,
     })
 }
@@ -38,8 +38,8 @@ export async function openVideo(page: Page, n: number, start = '/'): Promise<voi
 export const playing = (page: Page) =>
   page
     .locator('video')
-    .evaluateAll((films: HTMLVideoElement[]) =>
-      films.filter((film) => !film.paused).map((film) => film.currentTime),
+    .evaluateAll((videos: HTMLVideoElement[]) =>
+      videos.filter((video) => !video.paused).map((video) => video.currentTime),
     )
 
 /** By then the page takes touches, too. */
