@@ -14,7 +14,7 @@ const row = (page: Page, name: string) => page.getByRole('button', { name }).fil
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true })
 const confirm = (page: Page) => row(page, '确定').tap()
 
-/** Two phones of one user. */
+/** Logs the same user in on two phones, and returns the second one. */
 async function twoPhones(page: Page, { context }: OwnServer): Promise<Page> {
   const userId = addUser(context, {
     phone: OLD_PHONE,
@@ -97,7 +97,7 @@ test("a switch moves back if saving fails, and a saved change shows on the user'
 
 test('deleting the account logs the phone out, even if the reply is lost', async ({ page, server }) => {
   await twoPhones(page, server)
-  // On a busy machine the app may ask this after the account has gone, and then it asks for a login.
+  // On a slow machine the app may poll this after the account was deleted, and would then ask for a login.
   await page.route('**/unread', (route) => route.fulfill({ json: { code: 0, msg: '', data: {} } }))
   const { context } = server
   const [buyer_id, seller_id] = [context.db.value<number>('SELECT id FROM users')!, addUser(context)]

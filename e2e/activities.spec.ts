@@ -7,14 +7,13 @@ import { cutNetwork } from './support/network'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-/** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Page> {
   const page = await (await browser.newContext()).newPage()
   await logInAsNewUser(page, server, nickname)
   return page
 }
 
-/** One that goes on now, unless the row says otherwise. */
+/** Takes place now by default. */
 function addActivity({ context }: OwnServer, title: string, row: Partial<NewContent> = {}): number {
   return addContent(context, {
     kind: KIND.activity,
@@ -84,7 +83,7 @@ test('a user finds an activity by filters and signs up three people, whom anothe
   const suggestions = page.locator('section', { has: page.getByRole('heading', { name: '猜你喜欢' }) })
   await expect(suggestions.getByRole('button')).toHaveText([/夜跑/, /明年的茶会/])
   await page.goBack()
-  await expect(rows(page)).toHaveCount(1) // it lay in the history once
+  await expect(rows(page)).toHaveCount(1) // one step back: the history has the page only once
 })
 
 test('a refused sign-up shows the reason and keeps the entered data', async ({ browser, server }) => {

@@ -7,7 +7,7 @@ const PHOTOS = 50
 
 test.beforeEach(async ({ page }) => {
   await logIn(page, '13800000009')
-  // The folder that the user picks in the system's window: one of the browser's own.
+  // Replaces the system's folder picker by a folder of the browser's private file system.
   await page.addInitScript(() => {
     const root = () => navigator.storage.getDirectory()
     const picker = async () => (await root()).getDirectoryHandle('DCIM')
@@ -15,7 +15,7 @@ test.beforeEach(async ({ page }) => {
   })
 })
 
-/** Fills the phone: numbered photos, the newest last, every tenth one a screenshot. */
+/** Adds numbered photos to the album, the newest last. Every tenth one is in a second folder. */
 async function takePhotos(page: Page, count: number): Promise<void> {
   await page.goto('/')
   await page.evaluate(async (last) => {

@@ -105,29 +105,29 @@ import type { ticketApi } from '@/api/ticket'
 import type { topicsApi } from '@/api/topics'
 import type { userApi } from '@/api/user'
 
-/** What a call gives to its page. */
+/** The data that an API call returns in the app. */
 type ExpectedData<Call> = Call extends (...args: never[]) => Promise<{ data: infer Data }> ? Data : never
 
-/** Compiles only where the server's function answers what the call asks for. */
+/** Compiles only if the server's function returns the type that the app's call expects. */
 type Fits<
   _Service extends (...args: never[]) => ExpectedData<Call> | Promise<ExpectedData<Call>>,
   Call,
 > = true
 
-/** What a page shows. Whoever may not see it gets less, and the page says why. */
+/** The reply with the content. Users without access get a shorter one, which isn't compared. */
 type FullReply<Service extends (...args: never[]) => unknown> = () => OrUnknown<
   Extract<ReturnType<Service>, { content: unknown } | { info: unknown }>
 >
 
-/** Replaces `never`, which would fit everything. */
+/** Replaces `never`, which would match every type. */
 type OrUnknown<Reply> = [Reply] extends [never] ? unknown : Reply
 
-/** With all the fields that may be missing: these have the same names on both sides, too. */
+/** Makes optional fields required, so that their names are compared as well. */
 type AllFields<Service extends (...args: never[]) => unknown> = () => Required<ReturnType<Service>>
 
 /**
- * What the server answers, held against what the app expects. In each line stands the function behind a route, and the
- * call for it: it compiles only as long as both agree.
+ * Compile-time contract test between server and app. Each line pairs the function behind a route with the app's call
+ * for it, and compiles only if their types match.
  */
 export type Replies = [
   Fits<typeof listActivities, typeof activityApi.getList>,

@@ -10,7 +10,7 @@ const heading = (page: Page, name: string) => page.getByRole('heading', { name }
 
 async function openCardRain(page: Page): Promise<void> {
   await page.goto('/#/pages/post/card_yu')
-  await button(page, '暂不').tap() // this phone doesn't tell where it is
+  await button(page, '暂不').tap() // declines location access
   await expect(page.getByRole('dialog')).toHaveCount(0)
 }
 
@@ -22,13 +22,13 @@ test('two users are matched, exchange business cards and chat', async ({ browser
   await button(anna.page, '立即匹配').tap()
   await expect(heading(anna.page, '匹配成功')).toBeVisible()
   await expect(anna.page.getByText('同城')).toBeVisible()
-  await anna.page.reload() // the drawn one stays
+  await anna.page.reload() // the match is kept
   await expect(heading(anna.page, '本')).toBeVisible()
   await button(anna.page, '递出名片').tap()
   await expectToast(anna.page, '名片已发送')
   await expect(button(anna.page, '已递出名片')).toBeDisabled()
   await anna.page.goBack()
-  await button(anna.page, '已递出名片').tap() // leads to what has become of it
+  await button(anna.page, '已递出名片').tap() // opens the status of the request
   await expect(anna.page.getByText('等待对方同意交换名片')).toBeVisible()
 
   await ben.page.goto('/#/pages/post/card_yu_pipei_log')
@@ -67,7 +67,7 @@ test('offline, users see their own card and its QR code, and the card rain loads
   await page.goto('/#/pages/post/card_yu')
   await expect(heading(page, '加载失败')).toBeVisible()
   await page.unroute(apiCalls)
-  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // no button is needed, and it may be gone
+  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // starts a retry without the button
   await expect(page.getByText('当前 2 人参与中')).toBeVisible()
 })
 
@@ -94,7 +94,7 @@ test('a match counts once even if its reply is lost, back leaves it in one step,
   await button(page, '返回').tap()
   await expect(page.getByText('今日剩余匹配机会： 8')).toBeVisible()
 
-  // A face moves all the time, and soon one of them is drawn.
+  // The avatars move all the time: clicks one as soon as it is rendered.
   const tapped = page.waitForFunction(() => {
     const face = document.querySelector<HTMLElement>('.slot[aria-label="本"]')
     face?.click()

@@ -38,7 +38,7 @@ test('two phones show the same chat history after one of them was offline', asyn
   await expect(texts(ben)).toHaveText(history)
   await expect(resend).toBeHidden()
 
-  // The second time nobody restarts anything.
+  // This time without a reload.
   const reconnectAgain = await cutNetwork(anna.page)
   await write(anna, '又断了')
   await expect(resend).toBeVisible()
@@ -85,7 +85,7 @@ test('a chat with 10,000 messages opens at its end and renders few rows', async 
     await page.mouse.wheel(0, -700)
     expect(await page.locator('.message-row').count()).toBeLessThanOrEqual(60)
     expect(await oldestRendered()).toBeLessThan(9850)
-  }).toPass({ intervals: [200] }) // an iPhone takes older ones in while the list rests
+  }).toPass({ intervals: [200] }) // on iOS older messages are only added while the list is at rest
 })
 
 test('a message that arrives while its chat is loading is shown', async ({ browser, server }) => {
@@ -222,7 +222,7 @@ test('opening a public group joins it, and its new and recalled messages show at
   ben.page.on('request', (request) => requests.push(new URL(request.url()).pathname))
   await ben.page.route('**/open/chat/join', async (route) => {
     await ben.page.locator('.message-list .skeleton').tap({ trial: true })
-    expect(requests).not.toContain('/open/chat/messages') // who isn't in the group yet may not read it
+    expect(requests).not.toContain('/open/chat/messages') // only members may read the messages
     await route.continue()
   })
   await ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)

@@ -3,7 +3,7 @@ import { fieldHasSunk } from './support/keyboard'
 import { skipOnboarding, logIn, readGuide } from './support/login'
 import { expectToast } from './support/toast'
 
-/** Lets the page have the scripts of its start alone, until the returned function is called. */
+/** Blocks all scripts except for those in `index.html`, until the returned function is called. */
 async function blockScripts(page: Page): Promise<() => void> {
   const startPage = await (await page.request.get('/')).text()
   let isBlocked = true
@@ -104,7 +104,7 @@ test('a page overrides the styles of a shared component, even if those load late
   await expectToast(page, '打开失败，请稍后重试')
   await page.unrouteAll()
   await exhibitions(page).tap()
-  // Its tabs lie over the list; elsewhere they take room of their own.
+  // On this page the tabs lie over the list, elsewhere above it.
   await expect(page.locator('.strip').filter({ hasText: '同城' })).toHaveCSS('height', '0px')
 })
 
@@ -148,7 +148,7 @@ test('pictures that fail to load keep their space and are loaded again when the 
   await page.goto('/#/pages/durad/zhan_today')
   const cover = page.locator('section', { hasText: '正在进行' }).locator('img').first()
   const sizeOf = () => cover.evaluate((img: HTMLElement) => [img.offsetWidth, img.offsetHeight])
-  await expect(cover).toHaveCSS('content', /svg/) // instead of the browser's torn icon
+  await expect(cover).toHaveCSS('content', /svg/) // replaces the browser's icon for broken images
   const sizeBefore = await sizeOf()
 
   await page.context().setOffline(true)

@@ -18,7 +18,7 @@ async function openPost(page: Page, id: number): Promise<void> {
   await showComments(page)
 }
 
-/** Comments are drawn when they come near the window, which the pictures of the post may still push them from. */
+/** Comments are rendered near the viewport, and pictures of the post that are still loading may push them away. */
 async function showComments(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: '图片 1' })).toBeVisible()
   await expect(async () => {
@@ -32,7 +32,6 @@ async function showComments(page: Page): Promise<void> {
   }).toPass()
 }
 
-/** A phone of its own, with somebody signed in. */
 async function phoneOf(browser: Browser, phone: string) {
   const page = await (await browser.newContext()).newPage()
   return { page, login: await logIn(page, phone) }
@@ -42,7 +41,6 @@ const list = (page: Page): Locator => page.locator('#comment-section')
 const panel = (page: Page): Locator => page.locator('.cmt-panel')
 const bottomOf = (box: { y: number; height: number } | null): number => Math.round(box!.y + box!.height)
 
-/** What the list says it has. */
 const countOf = async (page: Page): Promise<number> =>
   Number(
     /\d+/.exec(

@@ -5,7 +5,6 @@ import { test } from './support/ownServer'
 const PHONE = '13800138000'
 const PASSWORD = 'demo-login-1'
 
-/** All that the page, and the browser about it, writes into the console. */
 function recordConsole(page: Page): () => string {
   const lines: string[] = []
   page.on('console', (message) => lines.push(message.text()))

@@ -7,7 +7,7 @@ import { cutNetwork } from './support/network'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
-/** What a screen reader says of the chart, from its first day to its last. */
+/** Reads the daily values of a chart from its accessible slider. */
 async function dailyValues(page: Page, figure: string): Promise<number[]> {
   const slider = page.getByRole('slider', { name: `${figure}，每日` })
   await expect(slider).not.toHaveAttribute('aria-valuetext', '加载中')

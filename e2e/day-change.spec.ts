@@ -5,7 +5,7 @@ import { KIND, type Kind } from '../server/services/content/kinds'
 import { hideAndShowPage } from './support/hideAndShowPage'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 
-/** Thirty of a kind, of which the first two are over by then. */
+/** Opens a list of 30 items, of which the first two end within an hour. */
 async function openList(page: Page, server: OwnServer, kind: Kind, path: string): Promise<void> {
   await logInAsNewUser(page, server, '林小舟')
   const [user_id, now] = [addUser(server.context), server.context.now()]

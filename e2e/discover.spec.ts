@@ -10,7 +10,7 @@ const TOPIC = '海外参展攻略'
 const rowOf = (page: Page, title: string) =>
   page.getByRole('main').getByRole('article').filter({ hasText: title })
 
-/** A user whose last look at the feed lies before `at`. */
+/** Sets the user's last visit to the follow feed to a time before `at`. */
 async function setLastFeedView(page: Page, userId: number, at: number): Promise<void> {
   await page.addInitScript(
     ([key, value]) => {

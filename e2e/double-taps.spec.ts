@@ -11,10 +11,9 @@ import { addKeyboard, fieldHasSunk } from './support/keyboard'
 import { photo } from './support/photos'
 import { centreOf, tapAgain } from './support/touch'
 
-/** When the second tap comes: while the first is being answered, or right when its answer shows. */
 const SECOND_TAPS = ['at once', 'when the result shows'] as const
 
-/** Gives a test time for what users do within half a second; the returned function ends that. */
+/** Slows down animations, the clock of the double-tap guard, by a factor of 100. The returned function ends that. */
 async function slowMotion(page: Page): Promise<() => Promise<void>> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Animation.enable')
@@ -25,7 +24,7 @@ async function slowMotion(page: Page): Promise<() => Promise<void>> {
   }
 }
 
-/** Taps a place, and again before anybody could have read what has come of it, however slow the machine is. */
+/** The second tap comes before a user could have reacted to the first, even on a slow machine. */
 async function tapTwice(
   page: Page,
   target: Locator,
@@ -40,7 +39,7 @@ async function tapTwice(
   await endSlowMotion()
 }
 
-/** What opens a booking, and the fields that it needs. */
+/** Buttons that open a booking form, with the fields that it requires. */
 const BOOKINGS = {
   门票预订: ['公司名称', '观展人姓名', '观展人手机号'],
   展位预定: ['公司名称', '展会类型', '展会面积', '联系电话', '联系人姓名'],
@@ -53,7 +52,6 @@ function addExhibition({ context }: OwnServer): number {
 
 const orders = ({ context }: OwnServer) => context.db.value('SELECT count(*) FROM orders')
 
-/** An order that only needs to be sent. */
 async function fillInOrder(page: Page, server: OwnServer): Promise<void> {
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.groupTour, user_id, title: '柏林照明展' })
@@ -66,7 +64,6 @@ async function fillInOrder(page: Page, server: OwnServer): Promise<void> {
   await page.getByLabel('手机').fill('13800000001')
 }
 
-/** Nothing is on its way any more, and the page takes taps. */
 const waitUntilSettled = async (page: Page, control: Locator): Promise<void> => {
   await expect(page.getByText('提交中...')).toBeHidden()
   await control.tap({ trial: true })
@@ -81,7 +78,7 @@ for (const second of SECOND_TAPS) {
     await waitUntilSettled(page, next)
     await expect(page.getByRole('dialog', { name: '下单成功' })).toBeVisible()
     expect(orders(server)).toBe(1)
-    expect(await page.evaluate(() => String(getSelection()))).toBe('') // a double tap selects a word
+    expect(await page.evaluate(() => String(getSelection()))).toBe('') // browsers select a word on a double tap
   })
 
   for (const [button, fields] of Object.entries(BOOKINGS))
@@ -174,7 +171,7 @@ test('a double tap on "follow" does not open the author, whose name moves there,
   await follow.waitFor({ state: 'detached' })
   await page.touchscreen.tap(place.x, place.y)
   await page.touchscreen.tap(back.x, back.y)
-  await expect(page).toHaveURL(/index\/index/) // from the author's page it would lead to the post
+  await expect(page).toHaveURL(/index\/index/) // back from the author's page would lead to the post
   await endSlowMotion()
 })
 
@@ -294,7 +291,7 @@ test('quickly tapped tags are all selected, and a tap on "delete" ignores a tag 
     await deleteButtons.first().tap()
     await expect(selected).toHaveCount(count)
   }
-  // The others have moved when the second tap comes: it was meant for another one than it hits.
+  // The other tags have moved when the second tap comes, so it would hit the wrong one.
   const [first, second] = [await centreOf(deleteButtons.nth(0)), await centreOf(deleteButtons.nth(1))]
   const restoreSpeed = await slowMotion(page)
   await page.touchscreen.tap(first.x, first.y)
@@ -334,7 +331,7 @@ test('a double tap on "send" does not open the tools that take its place, and th
   await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
   await page.getByRole('button', { name: '键盘' }).waitFor()
-  await addKeyboard(page, 300) // without one the field would sink under the taps
+  await addKeyboard(page, 300) // without one the field would move down during the taps
   await page.getByRole('button', { name: '键盘' }).tap()
   await page.getByPlaceholder('发送消息').fill('你好')
   const [send, tools] = ['发送', '更多功能'].map((name) => page.getByRole('button', { name }))

@@ -6,7 +6,7 @@ test.use({ baseURL: fixtureURL })
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/#/pages/elements')
-  await page.getByText('row 1', { exact: true }).tap({ trial: true }) // a page that has just opened takes no touches
+  await page.getByText('row 1', { exact: true }).tap({ trial: true }) // a page that has just opened ignores touches
 })
 
 test('pull-to-refresh works only at the top of a list', async ({ page }) => {
@@ -36,7 +36,7 @@ test('a pulled list stays open while its page refreshes, and closes by itself if
   await expect.poll(openPx).toBe(0)
 
   await page.getByRole('button', { name: 'answer pulls' }).tap()
-  // Between the pull and the end of the refresh the list may only come nearer to its place.
+  // After the pull the list may only move back towards its resting position.
   const tops = await row.evaluateHandle((element) => {
     const recorded: number[] = []
     const record = () => {
@@ -64,7 +64,7 @@ test('a list reports once that its end is near', async ({ page }) => {
   const scrollTo = (top: number) =>
     list.evaluate(async (area, offset) => {
       area.scrollTop = offset
-      await new Promise(requestAnimationFrame) // the list hears of one place in each frame
+      await new Promise(requestAnimationFrame) // scroll events come once per frame
     }, top)
   await scrollTo(9999)
   await expect(page.getByRole('status')).toContainText('1 ends')

@@ -10,7 +10,6 @@ import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-/** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUser(context)): Promise<Page> {
   const page = await (await browser.newContext()).newPage()
   const user_info = JSON.stringify({ userId })
@@ -130,7 +129,7 @@ test('late pictures do not move the page away from the selected tab, and scripts
     await route.fulfill({ contentType: 'image/svg+xml', body: svg })
   })
 
-  await page.goto(`/#/pages/info/zhan?id=${id}`, { waitUntil: 'commit' }) // the pictures hold up "load"
+  await page.goto(`/#/pages/info/zhan?id=${id}`, { waitUntil: 'commit' }) // the pictures delay the "load" event
   await page.getByRole('heading', { name: '展会描述' }).scrollIntoViewIfNeeded()
   await page.getByRole('tab', { name: '推荐' }).tap()
   const suggestions = page.getByRole('heading', { name: '猜你喜欢' })

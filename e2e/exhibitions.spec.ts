@@ -8,7 +8,6 @@ const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
 const exhibitions = (page: Page) => page.getByRole('main').getByRole('button', { name: /人正在关注/ })
 const chip = (page: Page, name: string) => page.getByRole('button', { name: `取消筛选 ${name}` })
 
-/** Goes through a filter level by level and confirms the last choice. */
 async function choose(page: Page, filter: string, ...names: string[]): Promise<void> {
   await page.getByRole('button', { name: filter, exact: true }).tap()
   const sheet = page.getByRole('dialog', { name: filter })
@@ -72,7 +71,7 @@ test('the date filter refuses an end date before the start date, and then filter
     await expect(wheel(name)).toHaveAttribute('aria-valuetext', row)
   }
   const next = page.getByRole('dialog', { name: '开始日期' }).getByRole('button', { name: '下一步' })
-  await next.tap({ trial: true }) // a tap on a wheel that is still covered scrolls it, to get at its row
+  await next.tap({ trial: true }) // Playwright would scroll a wheel that is still covered
   const year = parseInt((await wheel('年').getAttribute('aria-valuetext'))!) + 1
   await turnTo('年', `${year}年`)
   await next.tap()

@@ -6,7 +6,7 @@ const heading = (page: Page, name: string) => page.getByRole('heading', { name, 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 const posts = (page: Page) => page.getByRole('main').getByRole('article')
 
-/** What goes to the server from now on, apart from the app's own files. */
+/** Records requests to the server, except for the app's own files. */
 function watchServer(page: Page): string[] {
   const sent: string[] = []
   page.on('websocket', (socket) => sent.push(socket.url()))
@@ -42,7 +42,7 @@ for (const phone of ['Pixel 7', 'iPhone 15'])
   })
 
 test('an outdated browser shows a message instead of a retry button', async ({ page }) => {
-  // As on iOS 16.3: lookbehind assertions are a syntax error, also in the app's first script.
+  // Like iOS 16.3, where lookbehind assertions are a syntax error, also in the app's first script.
   await page.addInitScript(() => {
     window.RegExp = new Proxy(RegExp, {
       construct(Real, [pattern, flags]) {
@@ -61,17 +61,17 @@ test('an outdated browser shows a message instead of a retry button', async ({ p
 
 test('swiping turns the pages of the guide forwards and backwards', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('app:privacy_mode_v', '"agreed"'))
-  await page.clock.setFixedTime(new Date()) // a busy machine swipes too slowly
+  await page.clock.setFixedTime(new Date()) // a slow machine would swipe too slowly
   await page.goto('/')
   const [left, right] = [120, 300].map((x) => ({ x, y: 400 }))
 
   await expect(heading(page, '真实展会社区')).toBeVisible()
-  await expect(page.getByRole('img', { name: '柏舟集', exact: true })).toBeHidden() // the splash took the touch
+  await expect(page.getByRole('img', { name: '柏舟集', exact: true })).toBeHidden() // it would take the swipe
   await drag(page, right, left)
   await expect(heading(page, '发现好展会')).toBeVisible()
   await expect(async () => {
-    await page.clock.setFixedTime(new Date()) // a turn asked for again at once counts as a double tap
-    await drag(page, left, right) // in vain while the page has only just turned
+    await page.clock.setFixedTime(new Date()) // an immediate second swipe counts as a double tap
+    await drag(page, left, right) // ignored right after the page has turned
     await expect(heading(page, '真实展会社区')).toBeVisible({ timeout: 500 })
   }).toPass()
 })
@@ -150,7 +150,7 @@ test('links open their page on top of the home page, at the start and while the 
   await openAddress('/pages/login/yinsi')
   await expect(heading(page, '柏舟集隐私政策')).toBeVisible()
 
-  // The page closes before the browser tells of the new address.
+  // The page closes before the browser reports the new address.
   await page.getByRole('button', { name: '返回' }).evaluate((back: HTMLElement) => {
     location.hash = '/pages/login/fuwu'
     back.click()

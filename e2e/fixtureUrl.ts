@@ -1,2 +1,2 @@
-/** Where the test pages of the platform layer are served: beside the app, one port higher. */
+/** Address of the platform layer's test pages, one port above the app. */
 export const fixtureURL = `http://localhost:${Number(process.env.E2E_PORT ?? 4180) + 1}`

@@ -2,7 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import app from '../vite.config.ts'
 
-/** Small pages that show the platform layer at work; they are built for the browser tests alone. */
+/** Builds the small pages on which the browser tests check the platform layer. */
 export default defineConfig({
   plugins: [vue()],
   resolve: app.resolve,

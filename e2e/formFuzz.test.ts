@@ -4,18 +4,18 @@ import { starting } from './support/formHarness'
 import { type Step, stepsOf } from './support/fuzzSteps'
 import { fuzzForm } from './support/fuzzForm'
 
-// Somebody writes on two devices while replies get lost or come late, apps end in the middle, and others change what he
-// has. No word may get lost, come back, or get into another text, and who writes alone is asked nothing. Whoever changes
-// what forms keep, send or ask takes more of these walks:
+// Seeded fuzz test: a user fills in forms on two devices, while replies are lost or late, apps are closed, and others
+// change the entries. No text may get lost, reappear or mix with another one, and without changes by others there must
+// be no conflict dialog. After changing what forms store, send or ask, try more seeds:
 //
-//   RUNS=200 npx vitest run e2e/formFuzz.test.ts              as many for each form
-//   RUNS=200 FIRST_SEED=1000 npx vitest run e2e/formFuzz.test.ts   others
+//   RUNS=200 npx vitest run e2e/formFuzz.test.ts                   200 runs per form
+//   RUNS=200 FIRST_SEED=1000 npx vitest run e2e/formFuzz.test.ts   with other seeds
 const RUNS = Number(process.env.RUNS ?? 9)
 const FIRST_SEED = Number(process.env.FIRST_SEED ?? 0)
 const STEPS = 12
 
 await starting
-// Nobody waits by the clock, so a walk goes the same way on every machine.
+// With fake timers a seed gives the same run on every machine.
 vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
 
 test.each(Object.entries(forms))(
@@ -33,7 +33,7 @@ test.each(Object.entries(forms))(
   },
 )
 
-/** What went wrong, told without the steps that don't matter. */
+/** Shrinking: drops the steps that a failure doesn't need. Returns the faults and the log of the remaining ones. */
 async function shrink(kind: FormKind, steps: Step[]): Promise<string> {
   for (const step of steps) {
     const fewer = steps.filter((other) => other !== step)

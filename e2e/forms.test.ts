@@ -9,7 +9,7 @@ import { forms, type Uploaded } from './support/formKinds'
 import { answer, type Form, isAsked, startFormHarness } from './support/formHarness'
 import { type KeptKind, keptKinds } from './support/keptKinds'
 
-/** Whatever gets lost between a phone and the server, and whoever writes besides: no word goes without a question. */
+/** No text is overwritten without a conflict dialog, even if replies get lost or another device changes the entry. */
 describe.each([
   { form: 'a post', kind: forms.post },
   { form: 'an activity', kind: forms.activity },
@@ -146,7 +146,7 @@ test('changes to an activity that another device has published are restored once
   publish(form.draftId)
   await Promise.all([save(changed, 'saveDraft'), answer('用这里的')])
   expect([read(changed), changed.stage]).toEqual(['甲', 'public'])
-  expect(read(await open())).toBe('') // there they could not be sent
+  expect(read(await open())).toBe('') // a new form could not send them
 
   changed.takeOffline()
   changed.onConfirmClick!()
@@ -157,7 +157,7 @@ test('changes to an activity that another device has published are restored once
 
 type Path = string[]
 
-/** Where the fields of a form stand, also those of its nested records and of the rows in its lists. */
+/** Paths of all fields of a form, including nested records and the first row of each list. */
 function fieldsIn(value: unknown, path: Path = []): Path[] {
   if (Array.isArray(value)) return fieldsIn(value[0], [...path, '0'])
   if (typeof value !== 'object' || value === null) return []
@@ -190,7 +190,7 @@ test.each(Object.entries(keptKinds))(
     const [key] = keysUnder(FORM_PREFIXES)
     const storedDraft = storage.get<any>(key)
 
-    /** What is said or sent when the kept form is opened and sent, after `change` of the record that holds this field. */
+    /** Submits the draft after a change to the record that contains a field. Returns the requests and toasts. */
     async function submitDraft(
       [...path]: Path,
       change: (record: any, name: string) => void,

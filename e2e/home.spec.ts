@@ -11,7 +11,7 @@ const FEED = '**/open/home/index?*'
 const cards = (page: Page) => page.getByRole('main').getByRole('article')
 const feedArea = (page: Page) => page.getByRole('main').locator('.scroll-area.list')
 
-/** Answers for the server with as many posts as it takes; returns the queries it was asked. */
+/** Replaces the feed with `total` generated posts. Returns the queries of its requests. */
 async function mockFeed(page: Page, title: (n: number) => string, total = Infinity) {
   const queries: Record<string, string>[] = []
   await page.route(FEED, async (route) => {
@@ -189,7 +189,6 @@ test('a like shows both on the card and on the page of the post', async ({ page 
 test.describe('offline', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  /** From then on the app opens from the device. */
   const waitUntilInstalled = async (page: Page) => {
     await waitForServiceWorker(page)
     await waitForPrecache(page)

@@ -9,12 +9,12 @@ import { phoneOf } from './support/phones'
 import { expectToast } from './support/toast'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
-/** Below another user's homepage. */
+/** The buttons below another user's homepage. */
 const bar = (page: Page) => page.locator('.user-bar')
 const cards = (page: Page) => page.locator('.homepage-layout .post-card')
 const area = (page: Page) => page.locator('.homepage-layout > .scroll-area')
 
-/** What the tabs keep free below their content, in px. */
+/** Space that the tabs keep free below their content, in px. */
 const roomBelowWorks = (page: Page): Promise<number> =>
   page
     .locator('.homepage-layout .panes')
@@ -22,10 +22,9 @@ const roomBelowWorks = (page: Page): Promise<number> =>
       (panes: HTMLElement) => panes.offsetHeight - (panes.firstElementChild as HTMLElement).offsetHeight,
     )
 
-/** On the homepage: the home feed behind it may hold the same work. */
+/** Only on the homepage: the home feed behind it may contain the same work. */
 const title = (page: Page, text: string) => page.locator('.homepage-layout').getByText(text, { exact: true })
 
-/** Scrolls on until the text is in sight. */
 async function scrollTo(page: Page, text: string): Promise<void> {
   const wanted = title(page, text)
   while (!(await wanted.isVisible())) {
@@ -58,13 +57,13 @@ test('a homepage with 300 works renders few cards, and each tab keeps its scroll
   await expect(page.getByText('展位预定')).toBeInViewport()
   await expect(tab(page, '作品')).toBeInViewport()
   expect(await cards(page).count()).toBe(0)
-  await expect(tab(page, '商品')).toHaveCount(0) // there are none
+  await expect(tab(page, '商品')).toHaveCount(0) // the user has no products
 
   await tab(page, '作品').tap()
   await expect(title(page, '作品300')).toBeInViewport()
   expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(scrollTop, -1)
 
-  const ben = await phoneOf(browser, server, '本') // below the works he has a bar, which the profile lacks
+  const ben = await phoneOf(browser, server, '本') // another user's homepage has a bar at the bottom
   await ben.page.goto(`/#/pages/user/user?userId=${userId}`)
   for (const reader of [page, ben.page]) {
     await scrollTo(reader, '作品300')
@@ -158,7 +157,7 @@ test('a homepage that failed to load can be retried, and a deleted account is sh
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   const retry = anna.page.getByRole('button', { name: '点击重试' })
   await expect(retry).toBeVisible()
-  await expect(bar(anna.page).getByRole('button')).toHaveCount(0) // nobody knows whether she follows him
+  await expect(bar(anna.page).getByRole('button')).toHaveCount(0) // the app doesn't know yet whether she follows him
   await retry.tap()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()

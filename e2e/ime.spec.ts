@@ -4,7 +4,7 @@ import { logInAsNewUser, test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
 import { addVideos, openVideo } from './support/videos'
 
-/** Types as keyboards on Android do: each word is composed until a space follows, and the last one stays so. */
+/** Types like Android keyboards: each word is composed until a space follows, so the last one is unfinished. */
 async function compose(page: Page, text: string): Promise<void> {
   const devtools = await page.context().newCDPSession(page)
   const words = text.split(/(?<= )/)

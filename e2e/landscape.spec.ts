@@ -8,7 +8,6 @@ import { addVideos, expectToPlay, openVideo, playing, title } from './support/vi
 const fullscreenButton = (page: Page) => page.getByRole('button', { name: '全屏观看' })
 const backButton = (page: Page) => page.getByRole('button', { name: '退出全屏' })
 
-/** The way to the controls on a phone held sideways. */
 async function showControls(page: Page): Promise<void> {
   await page.getByRole('button', { name: '显示控制栏' }).tap()
   await expect(backButton(page)).toBeVisible()
@@ -86,7 +85,7 @@ test('on a rotated page, lists and sliders follow the finger as they do in portr
   await fullscreenButton(page).tap()
   await showControls(page)
 
-  /** To the right for the viewer is down for the phone. */
+  /** The page is rotated: right for the viewer is down for the phone. */
   const dragHorizontally = async (target: Locator, px: number) => {
     const from = await centreOf(target)
     await drag(page, from, { x: from.x, y: from.y + px })

@@ -6,7 +6,6 @@ import { reviewProduct } from '../server/services/products/publishing'
 import { logInAsNewUser, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
-/** Uncovers what can be done with a listing, and does it. */
 async function swipeAndConfirm(page: Page, row: Locator, action: string, confirm: string): Promise<void> {
   const { x, y } = await centreOf(row)
   await drag(page, { x, y }, { x: x - 180, y })
@@ -42,7 +41,7 @@ test('a merchant submits a tour for review, withdraws it, and takes it offline a
   await swipeAndConfirm(page, row, '重新提交', '提交审核')
   await expect(row).toContainText('待审核')
 
-  context.db.run('UPDATE content SET status = 2 WHERE id = ?', id) // the list on the phone is older now
+  context.db.run('UPDATE content SET status = 2 WHERE id = ?', id) // the list on the phone is now outdated
   await swipeAndConfirm(page, row, '撤回审核', '撤回')
   await expect(row).toHaveCount(0)
 

@@ -14,7 +14,6 @@ const PASSWORD = 'demo-login-1'
 const addAccount = async ({ context }: OwnServer) =>
   addUser(context, { phone: PHONE, password: await hashPassword(PASSWORD) })
 
-/** Of the page on top. */
 const field = (page: Page, label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true })
 
 async function fillIn(page: Page, phone: string, password: string): Promise<void> {
@@ -58,7 +57,7 @@ test('a page that needs a login opens after the login, with the requested addres
   await expectToast(page, '手机号或密码错误')
 
   await fillIn(page, PHONE, PASSWORD)
-  await submit(page) // the slider check holds for the visit
+  await submit(page) // the slider check is valid for the whole visit
   await expectToast(page, '登录成功')
   await expect(page).toHaveURL((url) => url.hash === address)
   await expect(page.getByRole('alertdialog')).toBeHidden()
@@ -93,7 +92,7 @@ test('a double tap on the login button does not close the slider check', async (
   await fillIn(page, PHONE, PASSWORD)
   await agree(page)
 
-  // The second tap comes with the first picture of the check, however slow the machine is.
+  // The second tap comes with the first frame of the slider check, even on a slow machine.
   const { x, y, height } = (await page.getByRole('button', { name: '登录', exact: true }).boundingBox())!
   await page.evaluate(
     ([x, y]) => {
@@ -106,7 +105,7 @@ test('a double tap on the login button does not close the slider check', async (
     [x + 20, y + height - 4] as const,
   )
   await submit(page)
-  await page.locator('.slider-captcha:not(.backdrop-enter-active, .backdrop-leave-active)').waitFor() // at rest
+  await page.locator('.slider-captcha:not(.backdrop-enter-active, .backdrop-leave-active)').waitFor() // fully open
 })
 
 test('an offline login shows an error, and works when the network is back', async ({ page, server }) => {
@@ -123,7 +122,7 @@ test('an offline login shows an error, and works when the network is back', asyn
   await reconnect()
   await submit(page)
   await expectToast(page, '登录成功')
-  await expect(page).toHaveURL(`${server.url}/#/pages/index/index`) // never another site
+  await expect(page).toHaveURL(`${server.url}/#/pages/index/index`) // the foreign `redirect` is ignored
 })
 
 test('a verification code creates an account for a new phone number, unless the code has expired', async ({
@@ -191,6 +190,6 @@ test('scanning a QR code logs in a computer, unless the code has expired', async
   await expect(page.getByRole('button', { name: '消息' })).toBeVisible()
 })
 
-/** Opens a page that no address leads to, as the scanner does. */
+/** Opens a page that browser addresses can't open, as the scanner does. */
 const openPage = (page: Page, url: string) =>
   page.evaluate((url) => (document.getElementById('app') as any)._vnode.component.proxy.openLink(url), url)

@@ -12,7 +12,7 @@ import { type OwnServer, test } from './support/ownServer'
 import { photo } from './support/photos'
 import { waitForPrecache, waitForServiceWorker } from './support/platform'
 
-// Users who leave a phone leave nothing on it that names them, their things or their whereabouts.
+// Each way of leaving a phone must delete the user's personal data from it.
 
 test.use({ serviceWorkers: 'allow', permissions: ['geolocation'] })
 
@@ -21,7 +21,7 @@ const ANNA = { id: 4711001, phone: '13800004711', nickname: '安娜·岑' }
 const BEN = { id: 4711002, phone: '13800004712', nickname: '本·陆' }
 const MUNICH = { latitude: 48.1212, longitude: 11.5112 }
 
-/** Texts that the phone stores while Anna uses it, by what they tell of her. */
+/** Personal data that the app stores while Anna uses it, by its kind. */
 const TRACES = {
   id: '4711001',
   phone: ANNA.phone,
@@ -38,23 +38,23 @@ const TRACES = {
 type Trace = keyof typeof TRACES
 
 /**
- * After a logout the phone still offers the words that were searched on it and its stickers, as a shared device does.
- * The id stands in the time of the last look at the follow feed, from which the badge counts after the next login.
+ * Recent searches and stickers belong to the device. The id is part of the storage key for the last visit to the
+ * follow feed, from which the badge counts after the next login.
  */
 const STAYS_AFTER_LOGOUT: Trace[] = ['id', 'own sticker', 'searched word']
 
 const button = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true })
 
-/** Stores values as the app does, before it runs. */
+/** Writes to the app's storage before the app runs. */
 async function store(page: Page, values: object): Promise<void> {
-  await page.goto('/open/app/config') // an address of the app at which it doesn't run
+  await page.goto('/open/app/config') // the same origin, but without the app
   await page.evaluate((entries) => {
     for (const [key, value] of entries) localStorage.setItem(`app:${key}`, JSON.stringify(value))
   }, Object.entries(values))
 }
 
-/** All that the browser stores for the app as text, apart from the app's own files. */
+/** Everything that the browser stores, as text, except for the app's own files. */
 const storedText = (page: Page): Promise<string> =>
   page.evaluate(async () => {
     const resultOf = <T>(request: IDBRequest<T>) =>
@@ -108,7 +108,7 @@ async function addUsers({ context }: OwnServer): Promise<void> {
 const positionOf = ({ id }: { id: number }, { context }: OwnServer) =>
   context.db.value('SELECT lat FROM users WHERE id = ?', id)
 
-/** A phone on which Anna is signed in, and has used what an evening brings. */
+/** Logs Anna in and uses all features that store personal data. */
 async function useApp(page: Page, server: OwnServer): Promise<void> {
   const user = { userId: ANNA.id, phone: ANNA.phone, nickname: ANNA.nickname }
   const login = { token: startSession(server.context, ANNA.id), user_info: JSON.stringify(user) }
@@ -162,7 +162,7 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
   },
   {
     way: 'withdrawing consent',
-    /** Without a network: the server hears of it later. */
+    /** Offline: the server is told later. */
     async leave(page) {
       await waitForPrecache(page)
       await page.goto('/#/pages/privacy/manage')
@@ -196,13 +196,13 @@ for (const { way, leave, stays } of WAYS)
     await useApp(page, server)
     await expect.poll(() => tracesOn(page)).toEqual(Object.keys(TRACES).sort())
 
-    // A reply that arrives when she has gone.
+    // A reply that arrives after the user has left must not be stored.
     let release!: () => void
     const released = new Promise<void>((resolve) => (release = resolve))
     await routeNext(page, '**/open/chat/sessions*', async (route) => {
       const response = await route.fetch()
       await released
-      await route.fulfill({ response }).catch(() => {}) // the page may have ended
+      await route.fulfill({ response }).catch(() => {}) // the page may be closed
     })
     const requested = page.waitForRequest('**/open/chat/sessions*')
     await page.reload()

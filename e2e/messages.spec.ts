@@ -18,7 +18,6 @@ const openTab = ({ page }: Phone) => page.goto('/#/pages/messages/messages')
 
 const row = ({ page }: Phone, name: string) => page.getByRole('main').getByRole('button', { name })
 
-/** Moves a row to the left, as far as its buttons go. */
 async function swipeOpen(page: Page, target: Locator): Promise<void> {
   const { x, y } = await centreOf(target)
   await drag(page, { x: x + 150, y }, { x: x - 130, y })
@@ -96,7 +95,7 @@ test('chats are pinned, muted and deleted by a swipe or a long press', async ({ 
   await expect.poll(() => badge(page)).toBe(1)
 
   await swipeOpen(page, row(anna, '卡拉'))
-  await row(anna, '本').tap() // closes the open row and opens nothing
+  await row(anna, '本').tap() // only closes the open row
   await expect(page.getByRole('button', { name: '删除', exact: true })).toHaveCount(0)
   await swipeOpen(page, row(anna, '卡拉'))
   await page.getByRole('button', { name: '删除', exact: true }).tap()

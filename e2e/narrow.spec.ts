@@ -5,8 +5,8 @@ import { skipOnboarding, logIn } from './support/login'
 import { logInAsNewUser, test as testOnOwnServer } from './support/ownServer'
 
 /**
- * Where the buttons in `bars` leave the window's width or lie over each other, by name. Rows that a list has not
- * measured yet lie over each other, too, but unseen.
+ * Buttons in `bars` that are cut off or cover each other. Invisible ones are skipped: a virtual list renders new rows
+ * on top of each other until it has measured them.
  */
 const layoutFaults = (page: Page, bars: string): Promise<string[]> =>
   page.evaluate((selector) => {

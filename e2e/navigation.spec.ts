@@ -9,7 +9,7 @@ declare const app: {
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 
-/** What runs from here on, until the navigation has ended. */
+/** The page hooks that run during `step`. */
 async function hooksOf(page: Page, step: () => Promise<unknown>): Promise<string[]> {
   await page.evaluate(() => (app.journal.length = 0))
   await page.evaluate(step)

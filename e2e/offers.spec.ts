@@ -6,7 +6,7 @@ import { phoneOf } from './support/phones'
 import { addPhoto, agree, INTRODUCTION, paste } from './support/publishing'
 import { expectToast } from './support/toast'
 
-test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
+test.use({ serviceWorkers: 'allow' }) // needed to store the files of drafts
 
 const button = (page: Page, name: string | RegExp): Locator => page.getByRole('button', { name, exact: true })
 

@@ -88,7 +88,7 @@ test('a file that the browser has evicted no longer counts as existing', async (
   await expect.poll(() => page.evaluate((path) => window.platform.files.exists(path), path)).toBe(false)
 })
 
-/** Puts a package on the server and has the app load and install it; the code of the failure, or 0. */
+/** Lets the app download and install a package. Returns the error code, or 0. */
 async function install(page: Page, server: OwnServer, archive: Uint8Array): Promise<number> {
   mkdirSync(join(server.dataDir, 'updates'), { recursive: true })
   writeFileSync(join(server.dataDir, 'updates/1.wgt'), archive)
@@ -112,7 +112,7 @@ test.describe('with a new build on the server', () => {
     },
   })
 
-  /** Puts a next build in place of the one that the server offers: `change` edits files that keep their names. */
+  /** Replaces the build on the server. `change` edits files whose names contain no hash. */
   function publish(appDir: string, change: Record<string, (text: string) => string>) {
     const edit = (name: string, by: (text: string) => string) => {
       const path = join(appDir, name)

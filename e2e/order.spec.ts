@@ -10,7 +10,7 @@ import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-/** A tour from Shanghai with two beds or from Canton with one, and somebody on the phone who may buy it. */
+/** Opens a tour with two departures, each with another room type, for a logged-in buyer. */
 async function openTour(page: Page, { context }: OwnServer, stock = 9) {
   const [seller, buyer] = [addUser(context, { nickname: '海棠商旅' }), addUser(context)]
   const id = addContent(context, { kind: KIND.groupTour, user_id: seller, title: '柏林照明展七日' })
@@ -46,7 +46,7 @@ async function fillForm(page: Page, people: number): Promise<void> {
   await page.getByLabel('手机').fill('13800000001')
 }
 
-/** Neither the order nor its repetition gets a reply. */
+/** Loses the replies to the order and to its automatic retry. */
 async function loseOrderReply(page: Page): Promise<void> {
   for (const _try of [1, 2]) await loseReply(page, '**/order/create')
 }

@@ -10,7 +10,7 @@ import { expectToast } from './support/toast'
 
 const button = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true })
 
-/** Adds so many favourites, the first one on top. */
+/** Adds favourites, the first title on top. */
 function addFavourites(
   { context }: OwnServer,
   userId: number,
@@ -29,7 +29,7 @@ function addFavourites(
 
 const numbered = (count: number) => Array.from({ length: count }, (_, i) => `收藏 ${i + 1}`)
 
-/** Every card of the list, on a phone so high that it draws them all. */
+/** Compares all cards. The viewport is high enough for the virtual list to render each of them. */
 async function expectCards(page: Page, titles: string[]): Promise<void> {
   await page.setViewportSize({ width: 390, height: 12_000 })
   const names = page.locator('.own-tile .name')
@@ -77,7 +77,7 @@ test('a list of 1,000 favourites renders few cards, and "select all" selects all
   }
   await button(page, '管理').tap()
   await expect(async () => {
-    const all = button(page, '全选') // there again if a further page has come meanwhile
+    const all = button(page, '全选') // reappears when another page has loaded
     if (await all.isVisible()) await all.tap({ timeout: 1000 })
     await expect(button(page, '取消全选')).toBeVisible({ timeout: 1000 })
   }).toPass()

@@ -17,7 +17,7 @@ test('fingers drag and zoom a view, which covers its area unless it may move fre
   await page.getByRole('button', { name: 'place' }).tap()
   await expect(status).toHaveText('-50 0 1')
 
-  // What lay between the fingers, 200 px from the left edge of the view, stays there.
+  // The point between the fingers, 200 px from the left edge of the view, stays in place.
   await pinch(page, middle, 40, 80)
   await expect(status).toHaveText('-250 -150 2')
   await pinch(page, middle, 20, 140)

@@ -21,7 +21,7 @@ interface Compression {
   clip?: { left: number; top: number; width: number; height: number }
 }
 
-/** What the app makes of a photo before it sends it. */
+/** Compresses a photo as the app does before an upload. */
 async function compress(page: Page, photo: Buffer, options: Compression): Promise<Buffer> {
   await page.setContent('<input type="file">')
   await page.locator('input').setInputFiles({ name: 'photo', mimeType: 'image/jpeg', buffer: photo })
@@ -54,7 +54,7 @@ test('compression turns a large sideways photo upright and reduces its size, who
 }) => {
   const noise = { type: 'gaussian' as const, mean: 128, sigma: 60 }
   const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, background: '#888', noise } })
-    // Held sideways: the left edge of the data is the photo's top.
+    // The phone was held sideways: the left edge of the data is the top of the photo.
     .composite([
       { input: { create: { width: 1000, height: 3000, channels: 3, background: 'red' } }, left: 0, top: 0 },
       {

@@ -14,7 +14,7 @@ const openPost = (page: Page, id: number) => page.goto(`/#/pages/info/info?id=${
 const cardOf = (page: Page, post: { title: string }) =>
   page.getByRole('article').filter({ hasText: post.title })
 
-/** The picture posts among the first of the home page, which shows the same ones every time from now on. */
+/** Fixes the random order of the home page, and returns the picture posts of its first page. */
 async function fixFeedOrder(page: Page): Promise<{ lordid: number; title: string }[]> {
   await page.route(FEED, (route) => route.continue({ url: `${route.request().url()}&seed=5` }))
   const reply = await page.request.get('/open/home/index?p=0&pagetype=all&istuijian=1&scene=home&seed=5')
@@ -22,7 +22,6 @@ async function fixFeedOrder(page: Page): Promise<{ lordid: number; title: string
   return list.filter((post: { typeid: number }) => post.typeid === 31)
 }
 
-/** The same person on another phone. */
 async function newPhone(context: BrowserContext, phone: string): Promise<Page> {
   const page = await (await context.browser()!.newContext()).newPage()
   await logIn(page, phone)
@@ -78,7 +77,7 @@ test('a like also shows on the home page, after a restart and on another phone',
   const [post] = await fixFeedOrder(page)
   const card = cardOf(page, post)
   const form = { lordid: post.lordid, state: 0 }
-  await page.request.post('/open/interaction/like', { headers, form }) // whoever liked it in the demo data
+  await page.request.post('/open/interaction/like', { headers, form }) // the demo data may contain this like
   await page.goto('/')
 
   const heart = card.getByRole('button', { name: '点赞' })
@@ -170,7 +169,7 @@ test('pulling a picture down closes the viewer and scrolls the post to that pict
   await page.getByRole('button', { name: '图片 1' }).tap()
   const viewer = page.locator('.image-preview')
   await expect(viewer.getByText('1 / 3')).toBeVisible()
-  await expect(viewer).not.toHaveClass(/-enter-/) // it goes to its first picture on the way
+  await expect(viewer).not.toHaveClass(/-enter-/) // it scrolls to its first picture while opening
 
   await drag(page, { x: 300, y: 400 }, { x: 60, y: 400 })
   await expect(viewer.getByText('2 / 3')).toBeVisible()
@@ -192,14 +191,14 @@ test('a touch that the system cancels, as for a call, does not close the picture
   await expect(page.locator('#app')).not.toHaveAttribute('data-holds-taps')
 
   await cancelTouch(page, { x: 200, y: 400 })
-  await page.waitForTimeout(1000) // a tap closes them after a while: it could be the first of two
+  await page.waitForTimeout(1000) // a single tap closes the viewer with a delay, since it could be a double tap
   await expect(viewer).toBeVisible()
 })
 
 test('marking a post as "not interested" by a long press removes it from the home page', async ({ page }) => {
   await logIn(page, '13800000017')
   const [post] = await fixFeedOrder(page)
-  await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // for good
+  await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // can't be undone
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
   const dislike = page.getByRole('button', { name: '不喜欢' })

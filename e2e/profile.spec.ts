@@ -19,7 +19,6 @@ prepareZXingModule({
 const row = (page: Page, name: RegExp) => page.locator('.menu-row').filter({ hasText: name, visible: true })
 const save = (page: Page) => page.getByRole('button', { name: '确认', exact: true }).tap()
 
-/** Waits until the editor has closed by itself. */
 async function waitUntilSaved(page: Page): Promise<void> {
   await expectToast(page, '保存成功')
   await expect(page.getByRole('heading', { name: '编辑资料' })).toBeVisible()
@@ -44,7 +43,7 @@ test("profile changes show on another user's phone, except for hidden fields", a
     await page.getByRole('textbox').fill(text)
     await page.getByRole('button', { name: '返回' }).tap()
     await row(page, new RegExp(name)).tap()
-    await expect(page.getByRole('textbox')).toHaveValue(text) // it waits to be saved
+    await expect(page.getByRole('textbox')).toHaveValue(text) // the unsaved text is restored
     if (name === '^id') await expect(page.getByRole('status')).toHaveText('可用')
     await save(page)
     await waitUntilSaved(page)
@@ -108,7 +107,7 @@ test('a large sideways photo becomes an upright avatar, also for other users', a
 
   await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}`)
   const image = ben.page.locator('.homepage-header .face img')
-  // It comes as small as it is shown.
+  // The server reduces avatars to their display size, so only the ratio can be compared.
   await expect
     .poll(() => image.evaluate((image: HTMLImageElement) => image.naturalWidth / image.naturalHeight))
     .toBe(3 / 4)
@@ -119,7 +118,7 @@ test('a large sideways photo becomes an upright avatar, also for other users', a
 
 for (const { path, size } of [
   { path: '/pages/mine/ewm', size: [750, 1440] },
-  { path: '/pages/post/card_yu_erweima', size: [750, 1623] }, // fills the phone
+  { path: '/pages/post/card_yu_erweima', size: [750, 1623] }, // fills the screen
 ])
   test(`the QR code of the poster on ${path} leads to the user's homepage, also with a long name and no avatar`, async ({
     browser,

@@ -6,9 +6,9 @@ import { type Phone, phoneOf } from './support/phones'
 import { openAlbum, pickPhotos } from './support/photos'
 import { publishActivity } from './support/publishing'
 
-test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
+test.use({ serviceWorkers: 'allow' }) // needed to store the files of drafts
 
-/** The app's worker runs: what is kept on the device is there after a restart. */
+/** Waits for the service worker, so that the files of a draft are there after a restart. */
 async function openHub({ page }: Phone): Promise<void> {
   await page.goto('/#/pages/post/post')
   await page.evaluate(() => navigator.serviceWorker.ready)
@@ -82,7 +82,7 @@ test('a post that is being sent is not offered as a draft, unless sending fails'
     await released
     await route.abort()
   }
-  await routeNext(page.context(), '**/open/home/txtadd', (route) => route.abort()) // the second try
+  await routeNext(page.context(), '**/open/home/txtadd', (route) => route.abort()) // the retry
   await routeNext(page.context(), '**/open/home/txtadd', hold)
   await publish.tap()
   await requested

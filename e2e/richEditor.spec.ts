@@ -13,7 +13,7 @@ test('Backspace deletes the tapped picture, and tools insert their text at the c
   await insert.tap()
   await expect(text).toHaveText('ab one two three *')
 
-  // Left of its middle, where the browser would put the caret before it.
+  // Left of the middle, where the browser itself would put the caret in front of the picture.
   const leftEnd = { position: { x: 20, y: 20 } }
   await picture.nth(1).tap(leftEnd)
   await expect(picture.nth(1)).toHaveClass('chosen')

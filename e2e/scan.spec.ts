@@ -7,7 +7,7 @@ import { qrCodeImage } from './support/qrCodeImage'
 const LINK = 'https://example.com/#/pages/user/user?userId=15'
 const CAMERA_VIDEO = `test-results/code-${process.pid}.mjpeg`
 
-/** The browser's camera shows a film of a code. */
+/** The browser's fake camera shows a QR code. */
 const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   launchOptions: [
     async ({ launchOptions }, use) => {

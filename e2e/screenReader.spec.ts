@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { logIn } from './support/login'
 
-/** One for each frame that screens are made with, and those that have none. */
+/** One page for each layout component, and those without one. */
 const SCREENS = [
   'index/nearby',
   'index/search',

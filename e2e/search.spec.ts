@@ -19,7 +19,7 @@ test('the search finds posts and exhibitions, says if there are no results, and 
   await logIn(page, '13800000005')
   await page.goto('/')
   await page.getByRole('button', { name: '搜索' }).tap()
-  await expect(field(page)).toBeVisible() // the home page has a button of that name, too
+  await expect(field(page)).toBeVisible() // the home page also has a button with that name
   await expect(page.getByRole('heading', { name: '最近搜索' })).toBeHidden()
   await page.getByRole('button', { name: '搜索', exact: true }).tap()
   await expectToast(page, '请输入关键词')
@@ -43,7 +43,7 @@ test('the search finds posts and exhibitions, says if there are no results, and 
   await page.getByRole('button', { name: '管理最近搜索' }).tap()
   await page.getByRole('button', { name: '删除 照明' }).tap()
   await expect(recent).toHaveText(['不在这里的词', '一杯茶'])
-  // The server still knows the word.
+  // The server still has the deleted word, which must not come back.
   await page.reload()
   await expect(recent).toHaveText(['不在这里的词', '一杯茶'])
   await page.getByRole('button', { name: '管理最近搜索' }).tap()

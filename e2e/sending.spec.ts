@@ -18,7 +18,6 @@ async function openTool(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).tap()
 }
 
-/** Sends pictures out of the album, as the system's own window gives them. */
 async function sendPictures({ page }: Phone, ...sizes: [number, number][]): Promise<void> {
   await openTool(page, '相册')
   await pickPhotos(page, ...sizes)
@@ -79,7 +78,7 @@ test.describe('with local files', () => {
     await anna.page.reload()
     await expect.poll(() => ratios(anna)).toEqual(['2.0'])
 
-    // The answer to the second try is lost as well.
+    // The reply to the retry is lost as well.
     await loseReply(anna.page, '**/chat/send')
     await resend.tap()
     await expect(resend).toBeHidden()
@@ -146,7 +145,7 @@ test('the menu of a message stays beside it when a new message moves it up', asy
   await expect.poll(async () => (await topOf(menu)) - (await topOf(message))).toBeCloseTo(distance)
 })
 
-/** Speaks into the phone until the finger lifts, or swipes the voice away. */
+/** Holds the button to record a voice message, and sends it or cancels it by swiping up. */
 async function speak({ page }: Phone, isSwipedAway = false): Promise<void> {
   const swipe = isSwipedAway ? { up: 120, change: page.getByText('松开手指，取消发送') } : {}
   await hold(page, page.getByRole('button', { name: '按住说话' }), page.getByText('2"'), swipe)
@@ -185,7 +184,7 @@ test('a voice message plays on the other phone, a cancelled one is not sent, and
   await expect(voice).toHaveCount(1)
   await voice.tap()
   await expect(ben.page.getByRole('button', { name: '暂停语音' })).toBeVisible()
-  await expect(voice).toBeVisible() // it has come to its end
+  await expect(voice).toBeVisible() // after the playback has ended
   await expect(anna.page.getByRole('button', { name: '播放语音' })).toHaveCount(1)
 })
 
@@ -253,7 +252,7 @@ test('exhibitions, contacts and groups are shared as cards, and a message is for
 test('the app lists the documents of a folder, and one tap sends a sticker', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
-  // The folder that the user picks in the system's window: one of the browser's own.
+  // Replaces the system's folder picker by a folder of the browser's private file system.
   await page.addInitScript(() => {
     const picker = async () => {
       const root = await navigator.storage.getDirectory()

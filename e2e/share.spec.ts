@@ -9,7 +9,7 @@ test("sharing a post with a follower raises the follower's unread badge", async 
   const [sender, receiver] = await Promise.all([0, 1].map(async () => (await browser.newContext()).newPage()))
   const me = await logIn(sender, SENDER)
   const fan = await logIn(receiver, RECEIVER)
-  // The sheet begins with the newest fans.
+  // The share sheet starts with the newest followers.
   for (const step of ['unfollow', 'follow'])
     await receiver.request.post(`/open/user/${step}`, {
       headers: fan.headers,

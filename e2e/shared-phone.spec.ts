@@ -8,7 +8,7 @@ import { type OwnServer, test } from './support/ownServer'
 import { waitForServiceWorker } from './support/platform'
 import { choosePhoto } from './support/verification'
 
-// Two people with one phone.
+// Two users share one phone.
 
 const [ANNA, BEN] = ['13800000001', '13800000002']
 const PASSWORD = 'harbour-7'
@@ -23,7 +23,7 @@ const expectHome = (page: Page) => expect(page).toHaveURL(/index\/index$/)
 
 const logInAs = (page: Page, phone: string) => logInOnPage(page, phone, PASSWORD)
 
-/** A window that keeps what the app itself stores, and begins with nobody signed in. */
+/** Opens a window without the script of `skipOnboarding`, which would overwrite the app's storage at each load. */
 async function openWindow(page: Page): Promise<Page> {
   await skipOnboarding(page)
   await page.goto('/')
@@ -32,7 +32,7 @@ async function openWindow(page: Page): Promise<Page> {
   return next
 }
 
-/** What the phone keeps of a user's own photos and texts. */
+/** The user's own photos and texts that are stored on the phone. */
 const personalData = (page: Page) =>
   page.evaluate(async () => {
     const documents = await (await caches.open('documents')).keys()
@@ -56,7 +56,7 @@ test.describe('with local files', () => {
     await page.goto(FORM)
     await choosePhoto(page, '正面', '#c33')
     await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')
-    await expect.poll(async () => (await personalData(page)).length).toBeGreaterThan(2) // the photo, as it was and smaller
+    await expect.poll(async () => (await personalData(page)).length).toBeGreaterThan(2) // with the compressed photo
 
     const other = await page.context().newPage()
     await other.goto('/#/pages/mine/more')

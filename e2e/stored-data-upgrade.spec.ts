@@ -11,21 +11,21 @@ import { addVideos, openVideo } from './support/videos'
 test.use({ serviceWorkers: 'allow' })
 
 /**
- * What version 1.2.50 had stored on the phone of somebody who had begun every form, had a ticket and lost the network
- * in a chat. It was read from a real one: never change it, teach the app to read it.
+ * Data that version 1.2.50 has stored on a real phone: all forms unfinished, a ticket and unsent messages. If a test
+ * fails, never change this file: the app has to read it as it is.
  */
 const storedData: {
   values: Record<string, unknown>
   files: Record<string, { headers: Record<string, string>; base64: string }>
 } = JSON.parse(readFileSync('e2e/support/phone-1.2.50.json', 'utf8'))
 
-/** This version on that phone, in front of a server that knows its user, a friend and an old post. */
+/** Opens the current version with that data. The server has the user, a friend and an old post. */
 async function openUpdatedApp(page: Page, server: OwnServer): Promise<void> {
   const { context } = server
   const [me, friend] = [addUser(context, { nickname: '安娜' }), addUser(context, { nickname: '本' })]
   addContent(context, { kind: KIND.activity, user_id: friend, title: '手冲茶会' })
   addContent(context, { kind: KIND.picturePost, user_id: me, title: '旧标题', body: '<p>旧内容</p>' })
-  await page.goto('/open/app/config') // an address of the app at which it doesn't run
+  await page.goto('/open/app/config') // the same origin, but without the app
   await page.evaluate(
     async ({ values, files }) => {
       for (const [key, value] of Object.entries(values))
@@ -40,10 +40,10 @@ async function openUpdatedApp(page: Page, server: OwnServer): Promise<void> {
   )
   await page.goto('/')
   await waitForServiceWorker(page)
-  await expect(page.getByRole('button', { name: '消息' })).toBeVisible() // until then the start may still lead home
+  await expect(page.getByRole('button', { name: '消息' })).toBeVisible() // until then the start may still navigate
 }
 
-/** All that can be read on the page in front, also in its fields. */
+/** All visible text of the page, including the values of its fields. */
 const visibleText = (page: Page): Promise<string> =>
   page.evaluate(() => {
     const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
@@ -53,7 +53,7 @@ const visibleText = (page: Page): Promise<string> =>
     ].join('\n')
   })
 
-/** How many pictures of the phone's own show. */
+/** Number of visible pictures that are stored on the phone. */
 const countLocalPictures = (page: Page): Promise<number> =>
   page
     .locator('img[src*="_doc/"]')
@@ -155,7 +155,7 @@ test('after an update settings are kept, unsent messages can be resent, and tick
   await expect.poll(sent).toEqual([0, 1])
 
   addVideos(server, 1)
-  await openVideo(page, 1, '/?platform=ios') // the page that keeps them
+  await openVideo(page, 1, '/?platform=ios') // only the iOS page stores these settings
   await page.getByRole('button', { name: '分享' }).tap()
   await page.getByRole('button', { name: '弹幕设置' }).tap()
   await expect(page.getByRole('slider', { name: '字体大小' })).toHaveValue('4')

@@ -13,7 +13,7 @@ import { expectToast } from './support/toast'
 
 const CAMERA_VIDEO = `test-results/entrance-${process.pid}.mjpeg`
 
-/** What the cameras of all phones see from now on. */
+/** Sets the picture that the fake cameras of all phones show. */
 async function showToCameras(picture: Buffer | string): Promise<void> {
   const phone = await sharp(picture).resize({ height: 700 }).toBuffer()
   const hall = sharp({ create: { width: 1280, height: 720, channels: 3, background: '#555' } })
@@ -37,7 +37,7 @@ const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   ],
 })
 
-/** The phone of somebody who has a tea party tomorrow, and that of somebody who would like to come. */
+/** A host, whose activity takes place tomorrow, and a guest. */
 async function openPhones(browser: Browser, server: OwnServer) {
   const newPhone = async () => (await browser.newContext()).newPage()
   const [host, guest] = [await newPhone(), await newPhone()]
@@ -114,7 +114,7 @@ test('after the session has expired a page asks for a login at once, and saved t
   await guest.getByRole('button', { name: '手冲茶会' }).tap()
   await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
 
-  await cutNetwork(guest) // the app says so, above the code
+  await cutNetwork(guest) // the app shows a toast, which must not cover the QR code
   const distance = await guest.waitForFunction(() => {
     const [toast, code] = ['[role=alert]', '[alt=票券二维码]'].map((selector) =>
       document.querySelector(selector),

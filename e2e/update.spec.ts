@@ -11,7 +11,7 @@ test.use({ serviceWorkers: 'allow' })
 
 const pack = makeNewerPackage(privateKey())
 
-/** Puts a package on the server and offers it to the apps that ask. */
+/** Puts a package on the server and offers it as an update. */
 function offer({ context, dataDir }: OwnServer, archive: Uint8Array, more: object = {}): void {
   const folder = join(dataDir, 'updates')
   mkdirSync(folder, { recursive: true })
@@ -30,7 +30,7 @@ function offer({ context, dataDir }: OwnServer, archive: Uint8Array, more: objec
 
 const withdraw = ({ context }: OwnServer) => context.db.run("DELETE FROM config WHERE key = 'version'")
 
-/** Opens the app until its worker has it on the device: only then can it install anything. */
+/** Opens the app and waits until it is cached: only then can it install updates. */
 async function openInstalled(page: Page): Promise<void> {
   await skipOnboarding(page)
   await page.goto('/')
@@ -120,7 +120,7 @@ test('a mandatory update blocks all other pages until it is installed', async ({
   offer(server, pack(), { forceUpdate: true })
   await page.getByRole('button', { name: '重试' }).tap()
   await expect(page.getByText('更新已就绪，重启后生效')).toBeVisible()
-  withdraw(server) // the packed app is the same build and so still calls itself an old one
+  withdraw(server) // the package contains the same build, which would be offered the update again
   await page.getByRole('button', { name: '立即重启' }).tap()
   await expect(newerApp(page)).toBeAttached()
   await expect(home(page)).toBeVisible()

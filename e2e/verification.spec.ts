@@ -23,7 +23,7 @@ test('a refused verification shows the reason and can be corrected, and other us
   await page.getByRole('textbox', { name: '姓名' }).fill('Lin 林小舟')
   await expect(page.getByRole('textbox', { name: '姓名' })).toHaveValue('林小舟')
 
-  // The app ends in the middle.
+  // The app is restarted before the form is complete.
   await page.reload()
   await expect(page.getByRole('textbox', { name: '姓名' })).toHaveValue('林小舟')
   await choosePhoto(page, '反面', '#33c')
@@ -38,7 +38,7 @@ test('a refused verification shows the reason and can be corrected, and other us
   const idcardFront = String(waitingApplications(server.context, server.url)[0].idcardFront)
   const document = idcardFront.split('?')[0]
   expect((await ben.page.request.get(document)).status()).toBe(404)
-  expect((await ben.page.request.get(idcardFront)).status()).toBe(200) // as its reviewer has it
+  expect((await ben.page.request.get(idcardFront)).status()).toBe(200) // the signed URL for reviewers
 
   review(server, '照片不清晰')
   await expect(page.getByRole('button', { name: /^实名认证\s*未通过/ })).toBeEnabled()

@@ -11,7 +11,7 @@ import { addVideos, expectToPlay, openVideo, playing, title } from './support/vi
 
 declare global {
   interface Window {
-    /** The most films that have played at a time, and that were in the document. */
+    /** Maximum number of videos that played at the same time, and that were in the document. */
     maxVideos: { playing: number; inDocument: number }
   }
 }
@@ -82,7 +82,7 @@ test.describe('with local files', () => {
   test.use({ serviceWorkers: 'allow' })
 
   const COUNT = 24
-  /** Those around the video on screen, and what is just leaving. */
+  /** Maximum number of stored videos: those around the current one, and those being deleted. */
   const MAX_STORED = 8
 
   const storedFiles = (page: Page) =>
@@ -114,7 +114,7 @@ test.describe('with local files', () => {
       await swipeUp(page)
       await expect(title(page, n)).toBeVisible()
       if (!isIphone && n % 12 === 0) {
-        await expect.poll(() => storedFiles(page)).toBeGreaterThan(0) // it has played for a while
+        await expect.poll(() => storedFiles(page)).toBeGreaterThan(0) // preloading waits until the video plays steadily
         expect(await storedFiles(page)).toBeLessThanOrEqual(MAX_STORED)
       }
     }

@@ -6,7 +6,7 @@ test.use({ baseURL: fixtureURL })
 const message = (page: Page, id: number) => page.getByText(`message ${id}`, { exact: true })
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 const topOf = async (page: Page, id: number) => (await message(page, id).boundingBox())!.y
-/** Until nothing has moved the list for half a second. */
+/** Waits until the list has not moved for 30 frames. */
 const waitUntilStill = (page: Page) =>
   page.locator('.messages').evaluate(async (area) => {
     for (let stillFrames = 0, last = -1; stillFrames < 30; last = area.scrollTop) {

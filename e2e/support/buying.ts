@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, type Locator, type Page } from '@playwright/test'
 import { centreOf, drag } from './touch'
 
-/** Orders the tour that is in front, for one person. */
+/** Orders the tour on the current page for one person. */
 export async function orderTour(page: Page): Promise<void> {
   await page.getByRole('button', { name: '立即购买' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
@@ -15,7 +15,7 @@ export async function orderTour(page: Page): Promise<void> {
   await page.getByRole('button', { name: '提交订单' }).tap()
 }
 
-/** Moves a row aside and taps one of the buttons behind it. */
+/** Swipes a row open and taps one of its buttons. */
 export async function swipeTo(page: Page, row: Locator, action: string): Promise<void> {
   const { x, y } = await centreOf(row)
   await drag(page, { x: x + 100, y }, { x: x - 120, y })
@@ -28,7 +28,7 @@ export async function signUp(page: Page, activityId: number): Promise<void> {
   await page.getByPlaceholder('联系电话').fill('13800000001')
   await page.getByRole('button', { name: '确认报名' }).tap()
   await expect(page.getByRole('dialog', { name: '报名成功' })).toBeVisible()
-  // The tickets come by themselves, a moment later.
+  // The app stores the tickets for offline use shortly after the sign-up.
   const isKept = () =>
     Object.keys(localStorage).some((key) => /kept_tickets/.test(key) && localStorage[key] !== '[]')
   await expect.poll(() => page.evaluate(isKept)).toBe(true)
@@ -41,7 +41,6 @@ export async function scanPhoto(page: Page, photo: string | Buffer): Promise<voi
   await (await chooser).setFiles({ name: 'ticket.png', mimeType: 'image/png', buffer })
 }
 
-/** One of the visitors for whom tickets to an exhibition are booked. */
 export async function fillVisitor(visitor: Locator, name: string): Promise<void> {
   await visitor.getByPlaceholder('请输入观展公司名称').fill('一苇工作室')
   await visitor.getByPlaceholder('请输入观展人姓名').fill(name)

@@ -1,4 +1,4 @@
-/** The platform's modules name components that no test looks into. */
+/** Imported by modules of the platform layer. These tests don't use the types of components. */
 declare module '*.vue' {
   import type { Component } from 'vue'
   const component: Component

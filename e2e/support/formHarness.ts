@@ -17,7 +17,7 @@ import type { ContentRow } from '../../server/services/content/content'
 import type * as saveVersions from '../../server/services/content/saveVersions'
 import { CHOICES, type FormKind } from './formKinds'
 
-/** What the tests do with a form; its page has more. */
+/** The members of a form page that the tests use. */
 export interface Form {
   draftId: number
   openForm(id?: string): Promise<void>
@@ -25,12 +25,12 @@ export interface Form {
   saveLocalDraft?(): void
   saveDraft(): Promise<void>
   publish(): Promise<void>
-  /** Of those that ask before they publish. */
+  /** Only in forms that ask before publishing. */
   onConfirmClick?(): void
   submitBusy: boolean
   loading: boolean
   loadFailed: boolean
-  /** Of those that have to go offline before they are changed. */
+  /** Only in forms whose entry must go offline before it can be changed. */
   isLocked?: boolean
   saves: { last?: object }
   localDraftId: string
@@ -38,16 +38,16 @@ export interface Form {
   $options: { onUnload?: (() => void)[] }
 }
 
-/** What the server has of an entry, as its author finds it. */
+/** An entry on the server, as its author sees it. */
 export interface Entry {
   id: number
-  /** Its title, with what has been changed since it came out. */
+  /** Includes unpublished changes. */
   title: string
-  /** Public, or in review. */
+  /** Also while in review. */
   isPublished: boolean
 }
 
-/** The frames bring editors, which have to give their text. */
+/** Replace the layouts, whose editors provide the text to the form. */
 const stubs = {
   PostFormLayout: {
     inheritAttrs: false,
@@ -73,14 +73,14 @@ const stubs = {
   },
 }
 
-/** As the app joins the hooks of a page and its mixins. */
+/** Merges the hooks of a page and its mixins, like the app. */
 const config = {
   optionMergeStrategies: { onUnload: (to: unknown, from: unknown) => [to ?? [], from ?? []].flat() },
 }
 
 type ServerModules = typeof app & typeof insert & typeof saveVersions & typeof sessions
 
-/** As Node runs it: Vite would take its files for those of a website. */
+/** Imports the server with `tsImport`, since Vite would transform its modules for a browser. */
 async function startServer() {
   const here = pathToFileURL(resolve('server/app.ts')).href
   const files = [
@@ -106,7 +106,7 @@ async function startServer() {
   })
   const { context } = running
   for (const choice of CHOICES) context.db.insert('dics', choice)
-  const userId = serverModules.addUser(context) // a run of the app belongs to one user
+  const userId = serverModules.addUser(context) // the app's modules are loaded once, for one user
   const token = serverModules.startSession(context, userId)
   const upload = (name: string): string =>
     `http://localhost:80/files/${serverModules.addFile(context, userId, name, Buffer.from(name))}`
@@ -116,7 +116,6 @@ async function startServer() {
 export const starting = startServer()
 
 export interface Request extends SeenRequest {
-  /** Takes it to the server. */
   send(): Promise<FakeReply>
 }
 
@@ -128,7 +127,7 @@ const networks = {
   'loses the request': async () => 'no reply',
 } satisfies Record<string, Network>
 
-/** A phone that was not used yet. Its forms run as in the app, in front of the real server. */
+/** Test harness: mounts forms in front of the real server, on a new phone and without entries. */
 export async function startFormHarness({ page, fill, readTitle, states }: FormKind) {
   const { app, context, clock, userId, token, upload, isPublicOrInReview } = await starting
   const { db } = context
@@ -136,7 +135,7 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
   const advanceClock = (ms: number): void => void (clock.now += ms)
   const deleteEntry = (id = 0): void =>
     void db.run('UPDATE content SET deleted_at = ? WHERE ? IN (0, id)', clock.now, id)
-  advanceClock(MINUTE_MS) // so much is written in a minute
+  advanceClock(MINUTE_MS) // resets the rate limits
   deleteEntry()
   localStorage.clear()
   privacy.markAgreed()
@@ -180,26 +179,26 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
 
   return {
     advanceClock,
-    /** A form that nothing was read into yet. */
+    /** Without loading anything. */
     mountForm,
-    /** From ⊕, or over an entry. */
+    /** Opens an entry or, without an id, a new form. */
     async open(id?: number): Promise<Form> {
       const form = mountForm()
       await form.openForm(id ? `${id}` : undefined)
       return form
     },
-    /** It is kept a moment after the last key. */
+    /** Also saves the local draft at once, without the debounce. */
     type(form: Form, text: string): void {
       fill(form, text, uploads)
       form.saveLocalDraft?.()
     },
     read: (form: Form) => readTitle(form),
-    /** Its page closes; what it sends goes on. */
+    /** Requests of a closed page continue. */
     leavePage(form: Form): void {
       form.$options.onUnload?.forEach((hook) => hook.call(form))
       wrappers.get(form)!.unmount()
     },
-    /** The app ends: it keeps nothing any more, and knows nothing of what it was sending. */
+    /** A closed app saves no more drafts, and forgets which requests were pending. */
     closeApp(form: Form): void {
       form.saveLocalDraft = () => {}
       form.draftStore?.markSent(form.localDraftId)
@@ -211,7 +210,7 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
       networkState: keyof typeof networks = 'works',
     ): Promise<void> {
       network = networks[networkState]
-      await nextTick() // nobody taps so soon
+      await nextTick() // users tap after the form has rendered
       void form[action]()
       form.onConfirmClick?.()
       await vi.waitUntil(() => !form.submitBusy)
@@ -223,7 +222,7 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
     titles: () => entries().map(({ title, isPublished }) => `${title}${isPublished ? ' (published)' : ''}`),
     idOf: (title: string) => entries().find((entry) => entry.title === title)!.id,
     deleteEntry,
-    /** As from a list on another device, or by a review. */
+    /** Changes made in a list on another device, or by a reviewer. */
     publish: (id: number) => setStatus(id, 'public'),
     takeOffline: (id: number) => setStatus(id, 'offline'),
   }
@@ -233,7 +232,7 @@ const buttons = (): HTMLElement[] => [
   ...document.querySelectorAll<HTMLElement>('[role="alertdialog"] button'),
 ]
 
-/** Taps a button of the question that comes up. */
+/** Waits for a dialog and taps one of its buttons. */
 export async function answer(text: string): Promise<void> {
   const button = await vi.waitUntil(() => buttons().find((button) => button.textContent?.trim() === text))
   button.click()

@@ -8,7 +8,7 @@ import PostQuestion from '@/pages/post/post_wenda1.vue'
 import PostExhibition from '@/pages/post/post_zhan.vue'
 import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
-/** What the server has for the forms to choose from. */
+/** Options that the server offers in the forms. */
 export const CHOICES = [
   { id: 900, type: 8, name: '聚餐' },
   { id: 901, type: 2, name: '家具' },
@@ -23,16 +23,16 @@ export interface Uploaded {
   video: string
 }
 
-/** How one kind of form is filled in, so that it can be sent, and what is read of it. */
+/** How to fill in one kind of form with valid data, and how to read its title. */
 export interface FormKind {
   page: Component
   fill(form: any, title: string, uploaded: Uploaded): void
   readTitle(form: any): string
-  /** Where it can stand besides, by the numbers of the server. */
+  /** Status numbers of entries that can be published or taken offline elsewhere. */
   states?: { public: number; offline: number }
 }
 
-/** Of something that one offers: besides its words it has facts. */
+/** A form for a listing. Its other required fields are filled in once. */
 const listing = (page: Component, states: FormKind['states'], requiredFields: object): FormKind => ({
   page,
   states,

@@ -11,19 +11,19 @@ import { TextOracle } from './textOracle'
 
 type Device = Step['device']
 
-/** What a device has while the other one is used. */
+/** State of a device while the other one is in use. */
 interface SuspendedDevice {
   storage: Record<string, string>
   form?: Form
-  /** The words that ⊕ has offered there, until something is sent. */
+  /** The draft that a new form has restored there, until something is sent. */
   restored?: string
 }
 
 const DEVICES: Device[] = ['phone', 'tablet']
-/** Far more than anybody can have left behind. */
+/** Limit for the search at the end. A run leaves far fewer drafts. */
 const MAX_DRAFTS = 20
 
-/** Takes these steps, looks for everything that was written, and tells what went wrong and how it came to that. */
+/** Runs the steps, and looks for every text at the end. Returns the faults and a log of the run. */
 export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults: string[]; log: string[] }> {
   const harness = await startFormHarness(kind)
   const network = new LossyNetwork()
@@ -39,19 +39,19 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
   let form: Form | undefined
   const suspended: { [Name in Device]?: SuspendedDevice } = { tablet: { storage: { ...localStorage } } }
   let restored = ''
-  /** The button that was tapped last, by the words that it sent. */
+  /** The button that has last sent each title. */
   const lastButtons = new Map<string, Step['taps']>()
-  /** Words whose request may still arrive, since nothing was sent after them. No phone can know that once its app has ended. */
+  /** The last title sent, if its request is still delayed. An app can't know about it after a restart. */
   let lateTitle = ''
-  /** Published words whose form has become another entry. They may arrive at any time, as if somebody else had written them. */
+  /** Published titles whose form has become another entry. They may arrive late, like changes by another user. */
   const superseded = new Set<string>()
-  /** What was tapped last, until its reply is there. */
+  /** The last save, until its result is known. */
   let pendingSave: { title: string; isPublished: boolean } | undefined
-  /** The entries as their writer was told that they are stored, and those that he knows to be out. */
+  /** The stored titles and the public entries, as the user was told. */
   const confirmed = new Map<number, string>()
   const knownPublic = new Set<number>()
 
-  // Another page lies on top: what has arrived leads nobody away.
+  // With a page in front of it, the form doesn't navigate after a save.
   vi.spyOn(navigation, 'pages').mockReturnValue([{} as navigation.PageHandle])
   vi.spyOn(dialogs, 'modal').mockImplementation(async ({ title: question, confirmText }) => {
     const title = kind.readTitle(form!)
@@ -92,7 +92,7 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
 
   function changeElsewhere(how: Step['elsewhere'], entry: Entry | undefined): void {
     if (!entry || how === 'nothing') return
-    if (how !== 'deletes it' && !kind.states) return // posts are moved by their form alone
+    if (how !== 'deletes it' && !kind.states) return // posts are only published in their form
     const { id, title, isPublished } = entry
     log.push(`another device ${how}: "${title}"`)
     if (how === 'takes it offline' && isPublished) {
@@ -113,17 +113,17 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
     form = harness.mountForm()
     void form.openForm(entry && `${entry.id}`)
     await network.settle()
-    await network.releaseReplies() // who opens a form while another is being sent
+    await network.releaseReplies() // a new form may wait for the save of the previous one
     if (form.loadFailed) {
       network.loading = 'works'
       void form.loadStored()
       await network.settle()
     }
     if (entry?.isPublished) knownPublic.add(entry.id)
-    else if (entry && lastButtons.get(entry.title) === '存草稿') knownPublic.delete(entry.id) // taken back late
+    else if (entry && lastButtons.get(entry.title) === '存草稿') knownPublic.delete(entry.id) // withdrawn by a late save
     const title = kind.readTitle(form)
     restored = entry ? '' : title
-    // Sent from ⊕ the new text is another entry, but here he sees what it replaces.
+    // From a new form the text would become a second entry. Here the user sees which entry it replaces.
     if (entry && oracle.isReplacedBy(entry.title, title)) oracle.allowLoss(entry.title)
     note(`opens ${entry ? 'an entry' : 'a new form'} (loading ${loading}) with "${title}"`)
     if (isOnlyEditor && !oracle.isLatest(title) && title !== lateTitle)
@@ -134,7 +134,7 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
     const title = kind.readTitle(form!)
     if (how === 'nothing' || form!.isLocked || (how === 'one character less' && title.length < 2)) return
     if (how === 'another text') {
-      // What he has published stays if it is out already, though he never heard of it.
+      // A restored title that was published without a reply must stay, as an entry of its own.
       const isPublished = harness
         .entries()
         .some((entry) => entry.title === title && entry.isPublished && !knownPublic.has(entry.id))
@@ -147,7 +147,7 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
     }
     harness.type(form!, change[how]())
     note(`writes "${kind.readTitle(form!)}"`)
-    await nextTick() // nobody taps so soon
+    await nextTick() // users tap after the form has rendered
   }
 
   async function tap(button: Step['taps']): Promise<void> {
@@ -166,7 +166,7 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
     readResult()
   }
 
-  /** He looks at what he is told about the form that he has sent. */
+  /** Compares what the form reports about its last save with the server. */
   function readResult(): void {
     if (!form || !pendingSave || network.hasHeldReplies) return
     const { title, isPublished } = pendingSave
@@ -216,7 +216,7 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
     await leave(step.leaves)
   }
 
-  /** In the end he looks for all that he has written, on both devices, and keeps what he finds. */
+  /** Opens all drafts and entries on both devices, and saves what they contain. */
   async function collectTexts(): Promise<void> {
     for (const next of DEVICES) {
       switchTo(next)

@@ -1,31 +1,31 @@
-/** What may happen in a step, from its first part to its last, and how often it does. */
+/** The parts of a step in their order, each with its options and their weights. */
 const PARTS = {
   device: { phone: 6, tablet: 3 },
-  /** Done from a list on another device, or by a review. */
+  /** A change from a list on another device, or by a reviewer. */
   elsewhere: { nothing: 14, 'takes it offline': 1, 'publishes it': 1, 'deletes it': 1 },
-  /** Requests that got no reply because they are late. */
+  /** Whether delayed requests reach the server now. */
   lateRequests: { wait: 1, arrive: 1 },
   opens: { nothing: 3, 'a new form': 3, 'an entry': 4 },
   loading: { works: 5, fails: 1 },
   writes: { 'one character more': 6, 'one character less': 1, 'another text': 1, nothing: 2 },
   taps: { nothing: 2, 存草稿: 4, 发布: 3 },
   saving: { works: 8, 'loses the reply': 6, 'loses the request': 2, 'is late': 3, 'is slow': 4 },
-  /** When something newer stands where the form would go. */
+  /** In a conflict dialog: overwrite, keep both or cancel. */
   answers: { 用这里的: 2, 保留两份: 2, back: 1 },
   leaves: { nothing: 4, 'the page': 1, 'the app': 2 },
 }
 type Parts = typeof PARTS
 
 export type Step = { [Part in keyof Parts]: keyof Parts[Part] } & {
-  /** From 0 to 1: chooses among the entries. */
+  /** Selects one of the entries, from 0 to 1. */
   which: number
 }
 
 const ALONE: Partial<Step> = { device: 'phone', elsewhere: 'nothing' }
 
 /**
- * The same steps for the same seed. All of them are drawn before the first is taken, so a walk can be taken again without
- * some of them. On every second one somebody writes alone, on one device.
+ * Draws all steps of a run in advance, so that shrinking can repeat it without some of them. With an odd seed, the user
+ * has only one device, and nobody else changes the entries.
  */
 export function stepsOf(seed: number, count: number): Step[] {
   const random = randomFrom(seed)
@@ -39,7 +39,7 @@ export function stepsOf(seed: number, count: number): Step[] {
   })
 }
 
-/** Numbers from 0 to 1 that are the same on every machine. */
+/** Seeded random number generator, from 0 to 1. */
 function randomFrom(seed: number): () => number {
   let state = ((seed + 1) * 987_654_321) % 2_147_483_647
   return () => {

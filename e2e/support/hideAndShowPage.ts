@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 
-/** The user looks into another app for a moment. */
+/** Simulates a short switch to another app. */
 export const hideAndShowPage = (page: Page): Promise<void> =>
   page.evaluate(() => {
     for (const state of ['hidden', 'visible']) {

@@ -10,9 +10,9 @@ import { emptyBooker, emptyTraveler } from '#shared/productOrder'
 import { VERIFICATION } from '#shared/states'
 import { type FormKind, forms, type Uploaded } from './formKinds'
 
-/** A form that phones keep while it is unfinished. */
+/** A form whose unfinished input is stored on the phone. */
 export interface KeptKind extends Pick<FormKind, 'page'> {
-  /** Opens it, with what was kept. */
+  /** Opens the form with its stored input. */
   open(form: any): unknown
   fill(form: any, uploaded: Uploaded): void
   send(form: any): unknown
@@ -42,7 +42,7 @@ const verificationForm = (page: KeptKind['page'], loadedFields: object, typedFie
   empty: emptyForm,
 })
 
-/** In a sheet over the page of an exhibition. */
+/** A sheet that opens on the page of an exhibition. */
 const exhibitionSheet = (sheet: object): KeptKind['page'] => ({
   extends: sheet,
   props: { visible: { default: true }, exhibition: { default: () => ({ lordid: 1, show: {} }) } },

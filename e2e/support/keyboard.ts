@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 
-/** Lets the page see a keyboard that comes and goes with the focus; the test browser has none. */
+/** Simulates an on-screen keyboard, which the test browser lacks. It opens and closes with the focus. */
 export async function addKeyboard(page: Page, px: number): Promise<void> {
   await page.evaluate((height) => {
     const view = window.visualViewport!
@@ -15,7 +15,7 @@ export async function addKeyboard(page: Page, px: number): Promise<void> {
   }, px)
 }
 
-/** Notes where the upper edge of an element is drawn from now on; the returned function tells all its places. */
+/** Records all positions of an element's upper edge. The returned function returns them. */
 export async function watchTop(element: Locator): Promise<() => Promise<number[]>> {
   const tops = await element.evaluateHandle((target) => {
     const recorded = new Set<number>()
@@ -29,6 +29,6 @@ export async function watchTop(element: Locator): Promise<() => Promise<number[]
   return () => tops.evaluate((recorded) => [...recorded])
 }
 
-/** Where no keyboard comes, a field that awaits one sinks soon after it has got the focus: a tap meanwhile may miss. */
+/** Waits until a focused field has moved down, as it does without a keyboard: a tap could miss its button. */
 export const fieldHasSunk = (page: Page): Promise<void> =>
   expect(page.locator(':is(.cmt-panel, .chat-composer) .below')).toHaveCSS('height', '0px')

@@ -3,14 +3,10 @@ import { drag } from './touch'
 
 export interface Login {
   userId: number
-  /** What calls to the server need. */
   headers: { authorization: string }
 }
 
-/**
- * Signs a demo user in on this phone, as one who knows the app and has agreed to everything. Comes before the
- * first page.
- */
+/** Logs a demo user in and skips the onboarding. Call this before opening a page. */
 export async function logIn(page: Page, phone: string): Promise<Login> {
   const reply = await page.request.post('/open/auth/login', { form: { phone, password: 'demo-login-1' } })
   const { token, ...user } = (await reply.json()).data
@@ -18,7 +14,7 @@ export async function logIn(page: Page, phone: string): Promise<Login> {
   return { userId: user.userId, headers: { authorization: token } }
 }
 
-/** The same for somebody without an account, who may also have chosen only to look around. */
+/** Skips the steps of the first start. With `browse`, the user hasn't agreed to the privacy policy. */
 export async function skipOnboarding(
   page: Page,
   consent: 'agreed' | 'browse' = 'agreed',
@@ -31,7 +27,6 @@ export async function skipOnboarding(
   }, values)
 }
 
-/** Fills in the login page that is in front, and sends it. */
 export async function logInOnPage(page: Page, phone: string, password: string): Promise<void> {
   const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true })
   await field('手机号').fill(phone)
@@ -44,7 +39,7 @@ export async function logInOnPage(page: Page, phone: string, password: string): 
   await dragSliderCheck(page)
 }
 
-/** Moves the thumb of the login's check over a share of its track. */
+/** Drags the thumb of the login's slider check along a share of its track. */
 export async function dragSliderCheck(page: Page, share = 1): Promise<void> {
   await page.getByRole('slider').tap({ trial: true }) // waits until the thumb is back at its start
   const thumb = (await page.getByRole('slider').boundingBox())!
@@ -53,7 +48,6 @@ export async function dragSliderCheck(page: Page, share = 1): Promise<void> {
   await drag(page, from, { x: from.x + share * (track.width - thumb.width), y: from.y + 30 })
 }
 
-/** Turns the pages of the guide that a first start shows. */
 export async function readGuide(page: Page): Promise<void> {
   const heading = (name: string) => page.getByRole('heading', { name, exact: true })
   const next = (name: string) => page.getByRole('button', { name, exact: true }).tap()

@@ -3,9 +3,9 @@ import type { FakeReply } from '@/testing/fakeServer'
 import type { Request } from './formHarness'
 import type { Step } from './fuzzSteps'
 
-/** Loses, delays and holds up what a form sends. It knows when nothing is on its way, so nobody has to wait by the clock. */
+/** Fault injection: loses, delays or holds back requests and replies. Tests can wait until nothing is pending. */
 export class LossyNetwork {
-  /** What becomes of the next ones. */
+  /** Outcome of the next requests. */
   loading: Step['loading'] = 'works'
   saving: Step['saving'] = 'works'
   private pending = 0
@@ -20,12 +20,11 @@ export class LossyNetwork {
     return reply
   }
 
-  /** Until everything that can has arrived, and was answered. */
+  /** Waits until no request is pending, except for those whose reply is held back. */
   async settle(): Promise<void> {
     for (let idleTurns = 0; idleTurns < 2; idleTurns = this.pending ? 0 : idleTurns + 1) await setImmediate()
   }
 
-  /** Somebody still waits for a reply. */
   get hasHeldReplies(): boolean {
     return this.heldReplies.length > 0
   }
@@ -33,7 +32,7 @@ export class LossyNetwork {
   async releaseReplies(): Promise<void> {
     while (this.hasHeldReplies) {
       this.heldReplies.splice(0).forEach((release) => release())
-      await this.settle() // the next one may be slow as well
+      await this.settle() // the next reply may be held back as well
     }
   }
 
@@ -41,7 +40,7 @@ export class LossyNetwork {
     for (const send of this.lateRequests.splice(0)) await send()
   }
 
-  /** The app that waits for them has ended: what it would send after a lost reply goes nowhere. */
+  /** Drops the held replies, and the retries that a closed app would not send. */
   async closeApp(): Promise<void> {
     this.isAppClosed = true
     this.heldReplies.splice(0).forEach((release) => release())

@@ -1,8 +1,8 @@
 import type { BrowserContext, Page, Route } from '@playwright/test'
 
 /**
- * Takes the network from a page, and gives it back with the returned function. The app's worker keeps it:
- * Playwright's own `setOffline` would stop that from answering as well.
+ * Fault injection: takes a page offline until the returned function is called. Its service worker can still answer,
+ * unlike with Playwright's `setOffline`.
  */
 export async function cutNetwork(page: Page): Promise<() => Promise<void>> {
   const devtools = await page.context().newCDPSession(page)
@@ -26,7 +26,7 @@ export async function cutNetwork(page: Page): Promise<() => Promise<void>> {
   }
 }
 
-/** Handles the next request for `url` alone. The route stays: taking it away can strand others that are under way. */
+/** Handles the next request for `url`. The route stays, since removing it can leave other requests unanswered. */
 export async function routeNext(
   from: Page | BrowserContext,
   url: string,
@@ -40,14 +40,14 @@ export async function routeNext(
   })
 }
 
-/** The server gets the next request and works, but its reply never arrives. */
+/** The server processes the next request, but its reply gets lost. */
 export const loseReply = (from: Page | BrowserContext, url: string): Promise<void> =>
   routeNext(from, url, async (route) => {
     await route.fetch()
     await route.abort()
   })
 
-/** Loses the reply to the first try of each write to `url`. The app repeats them. */
+/** Loses the reply to the first attempt of each write to `url`. The app then retries it. */
 export async function loseFirstReplies(page: Page, url: string): Promise<void> {
   const seen = new Set<string>()
   await page.route(url, async (route) => {
@@ -61,7 +61,7 @@ export async function loseFirstReplies(page: Page, url: string): Promise<void> {
 
 const OFFLINE_KEY = 'test:offline'
 
-/** Some browsers let a page that their worker has brought believe that it is online. */
+/** Some browsers report an offline page as online if a service worker has served it. */
 function reportOffline(key: string): void {
   const { get } = Object.getOwnPropertyDescriptor(Navigator.prototype, 'onLine')!
   const isOnline = (): boolean => !sessionStorage.getItem(key) && get!.call(navigator)

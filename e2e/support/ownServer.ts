@@ -8,23 +8,22 @@ import { addUser } from '../../server/db/seed/insert'
 import { startSession } from '../../server/services/accounts/sessions'
 import { skipOnboarding } from './login'
 
-/** Where the built app lies, which all tests share. */
 export const builtApp = process.env.APP_DIR ?? 'dist'
 
 export interface OwnServer {
   url: string
   dataDir: string
   context: RunningServer['context']
-  /** How far its clock runs ahead, in ms. Phones go by it, too, when it `isTold`. */
+  /** Offset of the server's clock. Phones adopt it if replies contain the time (`isSentToPhones`). */
   clock: { aheadMs: number; isSentToPhones?: boolean }
-  /** Every login code that it has sent, the newest last. */
+  /** The verification codes sent so far, the newest last. */
   codes: string[]
   stop: () => Promise<void>
 }
 
 /**
- * A server for one test alone, on an empty folder: the test may look into it, stop it and move its clock.
- * Its address is an origin of its own, so the app on it has its own worker and files.
+ * A test with its own server and an empty database: it may query the database, stop the server and change the time.
+ * Each server is another origin, so the app has its own service worker and storage.
  */
 export const test = base.extend<{ server: OwnServer; appDir: string }>({
   appDir: builtApp,
@@ -44,7 +43,7 @@ export const test = base.extend<{ server: OwnServer; appDir: string }>({
     const address = await app.listen({ port: 0, host: 'localhost' })
     const url = address.replace('127.0.0.1', 'localhost')
     await use({ url, dataDir, context, clock, codes, stop: () => app.close() })
-    // A connection that a phone has opened ahead of its next request would keep the server for a minute.
+    // Browsers open connections in advance, which would delay closing the server by a minute.
     for (const phone of browser.contexts()) await phone.close()
     await app.close()
     rmSync(dataDir, { recursive: true })
@@ -52,7 +51,7 @@ export const test = base.extend<{ server: OwnServer; appDir: string }>({
   baseURL: ({ server }, use) => use(server.url),
 })
 
-/** Signs somebody in on this phone who is new to the server. Comes before the first page. */
+/** Creates a user and logs them in. Call this before opening a page. */
 export async function logInAsNewUser(page: Page, { context }: OwnServer, nickname: string): Promise<number> {
   const userId = addUser(context, { nickname })
   const user = JSON.stringify({ userId, nickname })
@@ -60,7 +59,7 @@ export async function logInAsNewUser(page: Page, { context }: OwnServer, nicknam
   return userId
 }
 
-/** Decides something as its operator does, on the server's own machine: `npm run admin -- approve 12`. */
+/** Runs an admin command, like `npm run admin -- approve 12` on the server's machine. */
 export const command = ({ dataDir }: OwnServer, ...args: (string | number)[]): string =>
   execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...args.map(String)], {
     env: { ...process.env, DATA_DIR: dataDir },

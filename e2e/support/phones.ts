@@ -9,7 +9,7 @@ export interface Phone {
   userId: number
 }
 
-/** Somebody with an account and a phone of their own. */
+/** Logs a new user in on a new phone. */
 export async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Phone> {
   const page = await (await browser.newContext()).newPage()
   return { page, userId: await logInAsNewUser(page, server, nickname) }
@@ -18,7 +18,7 @@ export async function phoneOf(browser: Browser, server: OwnServer, nickname: str
 export const openChat = (phone: Phone, peer: Phone) =>
   phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
 
-/** Fills a conversation with messages of both; gives their ids. */
+/** Adds messages from both users to their chat, and returns the ids. */
 export function talk(
   { context }: OwnServer,
   a: Pick<Phone, 'userId'>,

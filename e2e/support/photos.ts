@@ -1,7 +1,7 @@
 import { type FileChooser, type Page, test } from '@playwright/test'
 import sharp from 'sharp'
 
-/** A new photo, as a field for files takes it. */
+/** A new photo for `setFiles`. */
 export const photo = async (width: number, height: number) => ({
   name: `${width}x${height}.jpg`,
   mimeType: 'image/jpeg',
@@ -10,7 +10,7 @@ export const photo = async (width: number, height: number) => ({
     .toBuffer(),
 })
 
-/** The system's window for photos and films, which `open` leads to. Android first offers the way within the app. */
+/** Opens the system's picker. On Android the app's own album comes first. */
 export async function openAlbum(page: Page, open: () => Promise<void>): Promise<FileChooser> {
   const chooser = page.waitForEvent('filechooser')
   await open()
@@ -18,7 +18,6 @@ export async function openAlbum(page: Page, open: () => Promise<void>): Promise<
   return chooser
 }
 
-/** Chooses new photos of these sizes from the phone's own album. */
 export async function pickPhotos(page: Page, ...sizes: [number, number][]): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: /用系统相册选择|\+ 选择照片/ }).tap()

@@ -4,7 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import { build, type Rolldown } from 'vite'
 import type {} from './platformOnWindow'
 
-/** A script that sets `window.platform`; its app trusts update packages of `updateKey`. */
+/** Builds a script that sets `window.platform`. It accepts update packages signed with `updateKey`. */
 export async function platformScript(updateKey: string): Promise<string> {
   const [{ output }] = (await build({
     configFile: false,
@@ -24,19 +24,18 @@ export async function platformScript(updateKey: string): Promise<string> {
   return output[0].code
 }
 
-/** Opens the app and waits until its worker serves it. */
+/** Opens the app with its service worker, and runs `script` in it. */
 export async function openApp(page: Page, url: string, script: string): Promise<void> {
   await page.goto(url)
   await waitForServiceWorker(page)
-  await page.evaluate(`${script};0`) // a script tag of somebody else's would not run in the app
+  await page.evaluate(`${script};0`) // the content security policy blocks script tags
 }
 
-/** Waits until the app's worker answers for this page. */
 export async function waitForServiceWorker(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 120_000 })
 }
 
-/** The worker loads the app in the background; its start page comes last. */
+/** The service worker caches the app in the background, `index.html` last. */
 export const waitForPrecache = (page: Page): Promise<void> =>
   expect
     .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 120_000 })

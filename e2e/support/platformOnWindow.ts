@@ -3,7 +3,7 @@ import * as media from '../../src/platform/media'
 import * as updates from '../../src/platform/updates'
 import { qrPicture } from '../../src/utils/qrCode/picture'
 
-/** The app's own modules, for tests that have no screen to reach them by. */
+/** Modules of the app, for tests of functions that no page offers directly. */
 const platform = { files, media, updates, qrPicture }
 
 declare global {

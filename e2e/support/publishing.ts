@@ -6,7 +6,6 @@ export async function addPhoto(page: Page): Promise<void> {
   await pickPhotos(page, [400, 300])
 }
 
-/** Puts a text from the clipboard into the introduction. */
 export async function paste(page: Page, text: string): Promise<void> {
   const editor = page.locator('[contenteditable=true]')
   await editor.tap()
@@ -18,7 +17,7 @@ export async function paste(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: '完成', exact: true }).tap()
 }
 
-/** Fills in all that an exhibition's form asks, but for the photo. */
+/** From this text the form fills in all required fields of an exhibition, except for the photo. */
 export const INTRODUCTION = `2099第十二届华东国际家具博览会
 （East China International Furniture Expo）
 展会时间：2099年9月10日-13日
@@ -28,7 +27,7 @@ export const INTRODUCTION = `2099第十二届华东国际家具博览会
 展览面积：12万平方米 参展商数量：1200家
 媒体联系：press@hengmu.example 021-5555 0123`
 
-/** From the empty form of an activity to what its author sees at the end. */
+/** Fills in the empty form of an activity, and publishes it with a double tap. */
 export async function publishActivity(
   page: Page,
   title: string,
@@ -55,7 +54,7 @@ export async function publishActivity(
   await expect(page).toHaveURL(/publishSuccess/)
 }
 
-/** Taps a button, and the one of the same name in the question that follows. */
+/** Taps a button, and the one with the same name in the dialog. */
 export async function agree(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name, exact: true }).tap()

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { buildQrMatrix } from '../../src/utils/qrCode'
 
-/** The code of a text, `side` px wide, somewhere on a grey picture. */
+/** A grey picture that contains the QR code of `text`, `side` px wide. */
 export async function qrCodeImage(
   text: string,
   width: number,

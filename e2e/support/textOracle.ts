@@ -1,15 +1,15 @@
 import type { Entry } from './formHarness'
 
 /**
- * Writes, and knows what should be there in the end: each sign that he writes is another one. A text that goes on is one,
- * however often it was saved.
+ * Test oracle: generates the user's texts, and knows which must exist in the end. Each character is used only once, so
+ * it identifies its text in every version.
  */
 export class TextOracle {
-  /** All signs that each text has ever had, the first one first. */
+  /** All characters that each text has ever had. */
   private readonly texts: string[] = []
-  /** How each stands now. */
+  /** The current version of each text. */
   private readonly latest: string[] = []
-  /** What stood in the form before each text, by its first sign. */
+  /** The previous title in the form of each text, by the text's first character. */
   private readonly replaced = new Map<string, string>()
   private readonly mayBeLost = new Set<string>()
   private readonly mayBeDuplicated = new Set<string>()
@@ -22,7 +22,7 @@ export class TextOracle {
     return (this.latest[index] = title + character)
   }
 
-  /** Begins another text in the same form. */
+  /** Starts another text in the same form. */
   replace(title: string): string {
     const character = this.append('')
     this.replaced.set(character, title)
@@ -38,7 +38,7 @@ export class TextOracle {
     return (this.latest[this.indexOfText(title)] = title.slice(0, -1))
   }
 
-  /** Whether he has left them so. */
+  /** Whether the user has left the text like this, as far as that is certain. */
   isLatest(title: string): boolean {
     return (
       !title ||
@@ -48,19 +48,19 @@ export class TextOracle {
     )
   }
 
-  /** Nobody misses these any more. */
+  /** From now on these characters may be missing. */
   allowLoss(title: string): void {
     for (const character of title) this.mayBeLost.add(character)
   }
 
-  /** He has chosen to keep both. */
+  /** After a conflict, both versions may exist. */
   allowDuplicate(title: string): void {
     this.mayBeDuplicated.add(title[0]!)
   }
 
   /**
-   * For all that he knows: other words are another entry then, and the same ones are not. What the form had sent before may
-   * stay behind as it was.
+   * If the user doesn't know whether a text was published, each of its versions may exist once. The same applies to the
+   * texts that it has replaced in its form.
    */
   allowOlderVersions(title: string): void {
     for (let version: string | undefined = title; version; version = this.replaced.get(version[0]!))

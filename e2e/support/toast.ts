@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 
-/** Waits for a message of the app that goes by itself: it is looked for in every frame, so none is too short. */
+/** Waits for a toast. Checks every frame, since toasts disappear by themselves. */
 export async function expectToast(page: Page, text: string): Promise<void> {
   await page.waitForFunction(
     (expected) =>

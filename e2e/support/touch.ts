@@ -29,14 +29,14 @@ async function putFinger(page: Page, from: Point): Promise<Finger> {
   }
 }
 
-/** The middle of `target`, once it is in sight and its page takes taps. */
+/** The middle of `target`, as soon as it is visible and accepts taps. */
 export async function centreOf(target: Locator): Promise<Point> {
   await target.tap({ trial: true })
   const { x, y, width, height } = (await target.boundingBox())!
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-/** Taps a switch once more, as somebody does who has seen what the first tap has changed. */
+/** Taps a switch again after its animations, when the double-tap guard lets the tap through. */
 export async function tapAgain(toggle: Locator): Promise<void> {
   await toggle.evaluate(async (button) => {
     await Promise.all(button.getAnimations().map(({ finished }) => finished))
@@ -44,7 +44,6 @@ export async function tapAgain(toggle: Locator): Promise<void> {
   await toggle.tap()
 }
 
-/** Puts a finger down at `from`, moves it to `to` and lifts it. */
 export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   const finger = await putFinger(page, from)
   for (let step = 1; step <= STEPS; step++) {
@@ -54,7 +53,7 @@ export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   await finger.lift()
 }
 
-/** Puts a finger down that the system then keeps for itself, as when a call comes in. */
+/** Starts a touch that the system cancels, as for an incoming call. */
 export async function cancelTouch(page: Page, from: Point): Promise<void> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] })
@@ -62,7 +61,7 @@ export async function cancelTouch(page: Page, from: Point): Promise<void> {
   await devtools.detach()
 }
 
-/** Puts two fingers down around `middle`, `from` px away from it, and moves them to `to` px. */
+/** Moves two fingers, which start `from` px away from `middle`, to a distance of `to` px. */
 export async function pinch(page: Page, middle: Point, from: number, to: number): Promise<void> {
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', px?: number) =>
@@ -76,7 +75,7 @@ export async function pinch(page: Page, middle: Point, from: number, to: number)
   await devtools.detach()
 }
 
-/** Rests a finger on `target` until `result` shows; then it goes up by `up` px until `change` shows, and lifts. */
+/** Long press on `target` until `result` shows. The finger then moves up by `up` px and waits for `change`. */
 export async function hold(
   page: Page,
   target: Locator,

@@ -7,7 +7,7 @@ import { builtApp } from './ownServer'
 
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
-/** Packs the built app as a later version, to be told by a mark on its start page. */
+/** Packs the built app as a newer version, marked by `data-later` in `index.html`. */
 export function makeNewerPackage(key: KeyObject, changeHtml: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
   cpSync(builtApp, folder, { recursive: true })
@@ -17,10 +17,9 @@ export function makeNewerPackage(key: KeyObject, changeHtml: (html: string) => s
     Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
 }
 
-/** Longer than what an archive writes between two files, and never reads again. */
+/** More than the headers between two files of a ZIP archive, which are not always read. */
 const CORRUPT_BYTES = 256
 
-/** The same archive with a fault in its middle. */
 export function corruptPackage(archive: Uint8Array): Uint8Array {
   const middle = archive.length >> 1
   return archive.map((byte, i) => (i >= middle && i < middle + CORRUPT_BYTES ? byte ^ 1 : byte))

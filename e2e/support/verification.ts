@@ -15,7 +15,7 @@ export async function choosePhoto(page: Page, side: string, colour: string): Pro
   await expect(page.getByRole('button', { name: `已上传${side}` })).toBeVisible()
 }
 
-/** Of an identity card that never ends. */
+/** Selects an identity card without an expiry date. */
 export async function chooseValidity(page: Page): Promise<void> {
   await page.getByRole('button', { name: /身份证有效期/ }).tap()
   await page.getByRole('button', { name: '下一步' }).tap()
@@ -23,7 +23,7 @@ export async function chooseValidity(page: Page): Promise<void> {
   await page.getByRole('button', { name: '确定' }).tap()
 }
 
-/** Hands the application in, and goes back to where its state stands. */
+/** Submits the application and returns to the overview. */
 export async function send(page: Page, button: string): Promise<void> {
   await page.getByRole('button', { name: button, exact: true }).tap()
   const done = page.getByRole('alertdialog', { name: '提交成功' })

@@ -6,7 +6,7 @@ import { addContent, addFile, addUser } from '../../server/db/seed/insert'
 import { KIND } from '../../server/services/content/kinds'
 import type { OwnServer } from './ownServer'
 
-/** Publishes so many videos, the first one as the newest; each third one is wide. Their titles count them. */
+/** Publishes videos with numbered titles, number 1 as the newest. One in three is wide. */
 export function addVideos({ context }: OwnServer, count: number): void {
   const author = addUser(context)
   const videos = [VIDEO_FILES.hall, VIDEO_FILES.tea, VIDEO_FILES.city].map(({ name, width, height }) => {
@@ -25,16 +25,16 @@ export function addVideos({ context }: OwnServer, count: number): void {
 
 export const title = (page: Page, n: number) => page.getByRole('heading', { name: `第 ${n} 条`, exact: true })
 
-/** As a viewer does: by a tap on a card, which also lets films begin with sound. */
+/** Opens a video by a tap on its card, without which browsers block playback with sound. */
 export async function openVideo(page: Page, n: number, start = '/'): Promise<void> {
   await page.goto(start)
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
-  await expect(page).toHaveURL(/index_video/) // the home page shows the same cards in an order of its own
+  await expect(page).toHaveURL(/index_video/) // the home page shows the same cards in another order
   await page.getByText(`第 ${n} 条`, { exact: true }).tap()
   await expect(title(page, n)).toBeVisible()
 }
 
-/** Where each film is that plays, in s. */
+/** Positions of all videos that are playing, in seconds. */
 export const playing = (page: Page) =>
   page
     .locator('video')
@@ -42,6 +42,6 @@ export const playing = (page: Page) =>
       videos.filter((video) => !video.paused).map((video) => video.currentTime),
     )
 
-/** By then the page takes touches, too. */
+/** Waits until a single video has played past `from` seconds. By then the page also accepts touches. */
 export const expectToPlay = (page: Page, from = 0.3) =>
   expect.poll(async () => (await playing(page)).map((seconds) => seconds > from)).toEqual([true])
