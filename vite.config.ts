@@ -85,7 +85,7 @@ export default defineConfig({
     expect: { poll: { timeout: 15_000 } },
     // Shows the logs of failed tests only: passing ones also log errors that they expect.
     silent: 'passed-only',
-    setupFiles: ['src/testing/patience.ts'],
+    setupFiles: ['src/testing/waitTimeouts.ts'],
     projects: [
       {
         extends: true,

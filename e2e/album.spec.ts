@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { logIn } from './support/login'
 
 const POST = 2019
@@ -35,7 +35,7 @@ async function takePhotos(page: Page, count: number): Promise<void> {
 async function openAlbum(page: Page): Promise<void> {
   await page.goto(`/#/pages/info/info?id=${POST}`)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await page.locator('.cmt-panel').getByRole('button', { name: '图片', exact: true }).tap()
   await expect(album(page)).toBeVisible()
 }

@@ -12,9 +12,9 @@ import type { listParticipants } from '../server/services/activities/participant
 import type { saveActivity } from '../server/services/activities/publishing'
 import type { signUp } from '../server/services/activities/signUp'
 import type { listTickets, ticketDetail } from '../server/services/activities/tickets'
-import type { activityPage, attendedActivities, ownTrail } from '../server/services/activities/trail'
+import type { activityPage, attendedActivities, ownActivityPage } from '../server/services/activities/trail'
 import type { activityTags, activityType } from '../server/services/activities/types'
-import type { rainStats } from '../server/services/cards/stats'
+import type { matchingStats } from '../server/services/cards/stats'
 import type { levelOfUser } from '../server/services/cards/level'
 import type { matchWith } from '../server/services/cards/matching'
 import type { cardStatus, exchangedCards, receivedCards, sentCards } from '../server/services/cards/requests'
@@ -27,8 +27,8 @@ import type { listSessions } from '../server/services/chats/sessions'
 import type { choiceTree, choicesBelow, choicesOf } from '../server/services/choices'
 import type { listComments } from '../server/services/content/commentList'
 import type { listDanmaku } from '../server/services/content/danmaku'
-import type { listOfFollowed, newest, recommend } from '../server/services/content/homeFeed'
-import type { draftsOf, markedBy } from '../server/services/content/ownLists'
+import type { postsOfFollowed, newest, recommendPosts } from '../server/services/content/homeFeed'
+import type { draftsOf, favouritesOrHistory } from '../server/services/content/ownLists'
 import type { postDetail } from '../server/services/content/postDetail'
 import type { listReviews } from '../server/services/content/reviews'
 import type { searchContent } from '../server/services/content/search'
@@ -55,7 +55,7 @@ import type { unreadNotices } from '../server/services/notices'
 import type { bookingDetail, bookings, boughtOrders, orderDetail } from '../server/services/orders/bought'
 import type { aftersaleOrders, soldBookings, soldOrders, soldSignUps } from '../server/services/orders/sold'
 import type { citiesOf, reverseGeocode, provinces } from '../server/services/places'
-import type { productDetail, productWords } from '../server/services/products/detail'
+import type { productDetail, productDescription } from '../server/services/products/detail'
 import type { newestProducts, productsBy, recommendProducts } from '../server/services/products/lists'
 import type { createOrder } from '../server/services/products/orders'
 import type {
@@ -65,7 +65,7 @@ import type {
   withdrawProduct,
 } from '../server/services/products/publishing'
 import type { listSkus } from '../server/services/products/skus'
-import type { hotWords, searchHistory } from '../server/services/searches'
+import type { trendingSearches, searchHistory } from '../server/services/searches'
 import type { activityApi } from '@/api/activity'
 import type { cardRainApi } from '@/api/cards'
 import type { chatApi } from '@/api/chat'
@@ -129,7 +129,7 @@ type AllFields<Service extends (...args: never[]) => unknown> = () => Required<R
  * Compile-time contract test between server and app. Each line pairs the function behind a route with the app's call
  * for it, and compiles only if their types match.
  */
-export type Replies = [
+export type ApiContract = [
   Fits<typeof listActivities, typeof activityApi.getList>,
   Fits<typeof activityDetail, typeof activityApi.getDetail>,
   Fits<typeof activityType, typeof activityApi.getCategory>,
@@ -142,8 +142,8 @@ export type Replies = [
   Fits<typeof saveActivity, typeof activityApi.save>,
   Fits<typeof activityPage, typeof activityApi.getPage>,
   Fits<typeof attendedActivities, typeof activityApi.getHistory>,
-  Fits<typeof ownTrail, typeof activityApi.getProfile>,
-  Fits<typeof rainStats, typeof cardRainApi.getStat>,
+  Fits<typeof ownActivityPage, typeof activityApi.getProfile>,
+  Fits<typeof matchingStats, typeof cardRainApi.getStat>,
   Fits<typeof matchWith, typeof cardRainApi.getMatch>,
   Fits<typeof levelOfUser, typeof cardRainApi.getLevel>,
   Fits<typeof listSessions, typeof chatApi.getSessions>,
@@ -179,9 +179,9 @@ export type Replies = [
   Fits<typeof filteredExhibitions, typeof exhibitionListApi.getFiltered>,
   Fits<typeof choiceTree, typeof exhibitionListApi.getRegions>,
   Fits<typeof citiesWithExhibitions, typeof exhibitionListApi.getCities>,
-  Fits<typeof recommend, typeof homeApi.getFeed>,
+  Fits<typeof recommendPosts, typeof homeApi.getFeed>,
   Fits<typeof newest, typeof homeApi.getQuestions>,
-  Fits<typeof listOfFollowed, typeof homeApi.getFollowed>,
+  Fits<typeof postsOfFollowed, typeof homeApi.getFollowed>,
   Fits<FullReply<typeof postDetail>, typeof homeApi.getDetail>,
   Fits<typeof worksOf, typeof getMineWorks>,
   Fits<typeof exhibitionsBy, typeof getMineZhanList>,
@@ -192,7 +192,7 @@ export type Replies = [
   Fits<typeof reverseGeocode, typeof locationApi.reverseGeocode>,
   Fits<typeof unreadNotices, typeof messageApi.getStats>,
   Fits<typeof draftsOf, typeof getDraftList>,
-  Fits<typeof markedBy, typeof getCollectList>,
+  Fits<typeof favouritesOrHistory, typeof getCollectList>,
   Fits<typeof plans, typeof getPlanList>,
   Fits<typeof ownSettings, typeof getMineSettings>,
   Fits<typeof ownProfile, typeof getMineProfile>,
@@ -216,7 +216,7 @@ export type Replies = [
     AllFields<typeof productForm>,
     () => Promise<{ data: Required<ExpectedData<typeof groupApi.getDetail>> }>
   >,
-  Fits<typeof productWords, typeof groupApi.getPublicDetail>,
+  Fits<typeof productDescription, typeof groupApi.getPublicDetail>,
   Fits<typeof enterpriseDashboard, typeof qiyehaoApi.getDashboard>,
   Fits<typeof ownListings, typeof qiyehaoApi.getProducts>,
   Fits<typeof submitProduct, typeof qiyehaoApi.submitProduct>,
@@ -227,7 +227,7 @@ export type Replies = [
   Fits<typeof soldSignUps, typeof qiyehaoApi.getActivityOrders>,
   Fits<typeof searchContent, typeof searchApi.search>,
   Fits<typeof searchPeople, typeof searchApi.searchUsers>,
-  Fits<typeof hotWords, typeof searchApi.getHotKeywords>,
+  Fits<typeof trendingSearches, typeof searchApi.getHotKeywords>,
   Fits<typeof searchHistory, typeof searchApi.getHistory>,
   Fits<typeof searchTopics, typeof searchApi.findTopics>,
   Fits<typeof listTickets, typeof ticketApi.getTickets>,

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { addEvent } from '../server/services/content/marks'
 import { test } from './support/ownServer'
-import { phoneOf, write } from './support/phones'
+import { phoneOf, typeAndSend } from './support/phones'
 import { expectToast } from './support/toast'
 import { centreOf, drag } from './support/touch'
 
@@ -46,7 +46,7 @@ test('two users are matched, exchange business cards and chat', async ({ browser
   await anna.page.locator('.card-record').filter({ hasText: '本' }).tap()
   await expect(heading(anna.page, '用户名片')).toBeVisible()
   await button(anna.page, '发消息').tap()
-  await write(anna, '展位上见')
+  await typeAndSend(anna, '展位上见')
   await expect(anna.page.getByText('展位上见')).toBeVisible()
 })
 

@@ -5,10 +5,10 @@ import { joinGroup } from '../server/services/chats/groups'
 import { saveGroup } from '../server/services/chats/groupSettings'
 import { recallMessage } from '../server/services/chats/history'
 import { sendMessage } from '../server/services/chats/messages'
-import { addKeyboard, watchTop } from './support/keyboard'
+import { addKeyboard, recordTops } from './support/keyboard'
 import { cutNetwork, loseReply, routeNext } from './support/network'
 import { test } from './support/ownServer'
-import { openChat, type Phone, phoneOf, talk, write } from './support/phones'
+import { openChat, type Phone, phoneOf, addMessages, typeAndSend } from './support/phones'
 
 const texts = ({ page }: Phone) => page.locator('.message-bubble .text')
 
@@ -18,17 +18,17 @@ test('two phones show the same chat history after one of them was offline', asyn
   await openChat(ben, anna)
   await expect(anna.page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
 
-  await write(anna, '你好')
+  await typeAndSend(anna, '你好')
   await expect(texts(ben)).toHaveText(['你好'])
-  await write(ben, '你好呀')
+  await typeAndSend(ben, '你好呀')
   await expect(texts(anna)).toHaveText(['你好', '你好呀'])
 
   const resend = anna.page.getByRole('button', { name: '重新发送' })
   const reconnect = await cutNetwork(anna.page)
-  await write(anna, '断网时写的')
+  await typeAndSend(anna, '断网时写的')
   await expect(texts(anna)).toHaveText(['你好', '你好呀', '断网时写的'])
   await expect(resend).toBeVisible()
-  for (const text of ['在吗', '在不在', '人呢']) await write(ben, text)
+  for (const text of ['在吗', '在不在', '人呢']) await typeAndSend(ben, text)
 
   await reconnect()
   await anna.page.reload()
@@ -40,9 +40,9 @@ test('two phones show the same chat history after one of them was offline', asyn
 
   // This time without a reload.
   const reconnectAgain = await cutNetwork(anna.page)
-  await write(anna, '又断了')
+  await typeAndSend(anna, '又断了')
   await expect(resend).toBeVisible()
-  await write(ben, '信号不好？')
+  await typeAndSend(ben, '信号不好？')
   await expect(texts(ben)).toHaveCount(7)
   await reconnectAgain()
   await resend.tap()
@@ -59,21 +59,21 @@ test('a message is shown once on both phones, even if the reply to sending it is
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  talk(server, ben, anna, 1)
+  addMessages(server, ben, anna, 1)
   await openChat(anna, ben)
   await openChat(ben, anna)
   await expect(texts(anna)).toHaveCount(1)
 
   await loseReply(anna.page, '**/chat/send')
-  await write(anna, '收到了吗')
-  await write(anna, '？')
+  await typeAndSend(anna, '收到了吗')
+  await typeAndSend(anna, '？')
   for (const phone of [anna, ben]) await expect(texts(phone)).toHaveText([/第1条/, '收到了吗', '？'])
   await expect(anna.page.getByRole('button', { name: '重新发送' })).toBeHidden()
 })
 
 test('a chat with 10,000 messages opens at its end and renders few rows', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  talk(server, ben, anna, 10_000)
+  addMessages(server, ben, anna, 10_000)
   await openChat(anna, ben)
 
   const { page } = anna
@@ -90,7 +90,7 @@ test('a chat with 10,000 messages opens at its end and renders few rows', async 
 
 test('a message that arrives while its chat is loading is shown', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  talk(server, ben, anna, 1)
+  addMessages(server, ben, anna, 1)
   const { page } = anna
   const frames: string[] = []
   page.on('websocket', (socket) =>
@@ -114,7 +114,7 @@ test('many messages that arrive at once in an empty chat can all be read', async
   const { page } = anna
   await openChat(anna, ben)
   await expect(page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
-  talk(server, ben, anna, 50)
+  addMessages(server, ben, anna, 50)
   sendMessage(context, ben.userId, chat, { type: 0, content: '看到了吗' })
   await expect(page.getByText('看到了吗')).toBeInViewport()
 
@@ -130,7 +130,7 @@ test('a chat opens at an old search result, and loading older messages does not 
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  const id = talk(server, ben, anna, 400)[136]
+  const id = addMessages(server, ben, anna, 400)[136]
   const { page } = anna
   const found = page.locator(`#msg-${id}`)
   await page.goto(`/#/pages/messages/info?userId=${ben.userId}&highlightMessageId=${id}`)
@@ -158,7 +158,7 @@ test('an unfinished message is still in the field when the user returns to the c
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  talk(server, ben, anna, 1)
+  addMessages(server, ben, anna, 1)
   const { page } = anna
   const field = page.getByPlaceholder('发送消息')
   await page.goto('/#/pages/messages/messages')
@@ -171,7 +171,7 @@ test('an unfinished message is still in the field when the user returns to the c
 
   await page.reload()
   await expect(field).toHaveValue('我们的展位在')
-  await write(anna, '我们的展位在 B12')
+  await typeAndSend(anna, '我们的展位在 B12')
   await expect(texts(anna)).toHaveCount(2)
   await page.reload()
   await expect(texts(anna)).toHaveCount(2)
@@ -183,7 +183,7 @@ test('switching between the keyboard and the emoji panel does not move the input
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  talk(server, ben, anna, 30)
+  addMessages(server, ben, anna, 30)
   await openChat(anna, ben)
   const { page } = anna
   const last = page.getByText('第30条')
@@ -195,7 +195,7 @@ test('switching between the keyboard and the emoji panel does not move the input
   const composer = page.locator('.chat-composer')
   await expect.poll(async () => Math.round((await composer.boundingBox())!.height)).toBeGreaterThan(320)
   await expect(last).toBeInViewport({ ratio: 1 })
-  const topsSeen = await watchTop(composer)
+  const topsSeen = await recordTops(composer)
   await page.getByRole('button', { name: '表情' }).tap()
   await page.getByRole('button', { name: '😀' }).tap()
   await expect(field).not.toBeFocused()

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding, logIn, readGuide } from './support/login'
 import { expectToast } from './support/toast'
 
@@ -130,7 +130,7 @@ test('a sheet that failed to load opens at the next tap', async ({ page }) => {
 
   const restore = await blockScripts(page)
   await comment.tap()
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   const picture = page.locator('.cmt-panel').getByRole('button', { name: '图片', exact: true })
   await picture.tap()
   await expectToast(page, '打开失败，请稍后重试')

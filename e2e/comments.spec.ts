@@ -1,5 +1,5 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test'
-import { addKeyboard, fieldHasSunk, watchTop } from './support/keyboard'
+import { addKeyboard, waitForFieldToSettle, recordTops } from './support/keyboard'
 import { logIn } from './support/login'
 import { hold, tapAgain } from './support/touch'
 
@@ -59,7 +59,7 @@ test('two users comment on a post and see the same comments', async ({ browser }
   await openPost(writer, POST)
   const before = await countOf(writer)
   await writer.getByRole('button', { name: '说点什么吧!' }).first().tap()
-  await fieldHasSunk(writer)
+  await waitForFieldToSettle(writer)
   await panel(writer).getByRole('textbox').fill('<b>好看</b><img src=x onerror="document.title=1"> ')
   await panel(writer).getByRole('button', { name: '提到的人' }).tap()
   const person = panel(writer).getByRole('group', { name: '提到的人' }).getByRole('button').first()
@@ -120,7 +120,7 @@ test('switching between the keyboard and the emoji panel does not move the comme
   const field = panel(page).getByRole('textbox')
   await expect(panel(page).locator('.below')).toHaveCSS('height', `${KEYBOARD_PX}px`)
   await expect.poll(async () => bottomOf(await panel(page).boundingBox())).toBe(844)
-  const topsSeen = await watchTop(panel(page))
+  const topsSeen = await recordTops(panel(page))
 
   const emoji = panel(page).getByRole('button', { name: '表情' })
   await emoji.tap()
@@ -166,7 +166,7 @@ test('inserting a mention keeps the text that an input method is still composing
   await logIn(page, WRITER)
   await openPost(page, POST)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await panel(page).getByRole('button', { name: '提到的人' }).tap()
   const person = panel(page).getByRole('group', { name: '提到的人' }).getByRole('button').first()
   await expect(person).toBeVisible()

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding, logIn } from './support/login'
 import { expectToast } from './support/toast'
 
@@ -49,7 +49,7 @@ test('after following an author, a user finds the new post in the feed, comments
   await comments.tap()
   const text = `下次去找你喝茶 ${Date.now()}`
   await page.getByRole('textbox').fill(text)
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('dialog', { name: '评论' }).getByText(text)).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).tap()

@@ -7,7 +7,7 @@ import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { toggleMark } from '../server/services/content/marks'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
-import { addKeyboard, fieldHasSunk } from './support/keyboard'
+import { addKeyboard, waitForFieldToSettle } from './support/keyboard'
 import { photo } from './support/photos'
 import { centreOf, tapAgain } from './support/touch'
 
@@ -347,7 +347,7 @@ test('two messages sent in quick succession are both sent', async ({ page, serve
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
   await page.getByRole('button', { name: '键盘' }).tap()
   const [field, send] = [page.getByPlaceholder('发送消息'), page.getByRole('button', { name: '发送' })]
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await field.fill('在吗')
   const place = await centreOf(send)
   const endSlowMotion = await slowMotion(page)
@@ -370,7 +370,7 @@ test('a double tap on the comment field leaves the comments open', async ({ page
   const comments = page.getByRole('dialog', { name: '评论', exact: true })
   const open = page.getByRole('button', { name: '说点什么吧!' }).first()
   await tapTwice(page, open, 'when the result shows', () => comments.waitFor({ state: 'attached' }))
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await expect(comments).toBeInViewport()
 })
 

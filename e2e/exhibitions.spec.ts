@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { skipOnboarding } from './support/login'
-import { decidePosition } from './support/position'
+import { setLocationPermission } from './support/position'
 import { expectToast } from './support/toast'
 
 const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
@@ -88,12 +88,12 @@ test('the date filter refuses an end date before the start date, and then filter
 
 test('nearby exhibitions load as soon as the user allows location access', async ({ page, context }) => {
   await context.setGeolocation(SHANGHAI)
-  await decidePosition(page, 'denied')
+  await setLocationPermission(page, 'denied')
   await skipOnboarding(page)
   await page.goto('/#/pages/durad/zhan_city')
   await page.getByRole('button', { name: '去开启权限' }).tap()
   await expect(page.getByText('请在浏览器的网站设置中允许定位，然后重试')).toBeVisible()
-  await decidePosition(page, 'granted')
+  await setLocationPermission(page, 'granted')
   await expect(exhibitions(page).first()).toContainText(/上海 · \d+km/)
 })
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { type FormKind, forms } from './support/formKinds'
-import { starting } from './support/formHarness'
+import { serverReady } from './support/formHarness'
 import { type Step, stepsOf } from './support/fuzzSteps'
 import { fuzzForm } from './support/fuzzForm'
 
@@ -14,7 +14,7 @@ const RUNS = Number(process.env.RUNS ?? 9)
 const FIRST_SEED = Number(process.env.FIRST_SEED ?? 0)
 const STEPS = 12
 
-await starting
+await serverReady
 // With fake timers a seed gives the same run on every machine.
 vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
 

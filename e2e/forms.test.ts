@@ -6,8 +6,8 @@ import * as storage from '@/platform/storage'
 import { ok, refused } from '@/testing/fakeServer'
 import { keysUnder, FORM_PREFIXES } from '@/utils/login/userData'
 import { forms, type Uploaded } from './support/formKinds'
-import { answer, type Form, isAsked, startFormHarness } from './support/formHarness'
-import { type KeptKind, keptKinds } from './support/keptKinds'
+import { answerDialog, type Form, isDialogOpen, startFormHarness } from './support/formHarness'
+import { type DraftForm, draftForms } from './support/draftForms'
 
 /** No text is overwritten without a conflict dialog, even if replies get lost or another device changes the entry. */
 describe.each([
@@ -25,7 +25,7 @@ describe.each([
     type(changed, '丙')
     closeApp(changed)
     expect(read(await open(form.draftId))).toBe('丙')
-    expect(isAsked()).toBe(false)
+    expect(isDialogOpen()).toBe(false)
   })
 
   test('keeps its changes from the list of drafts, even if its first save got no reply', async () => {
@@ -55,7 +55,7 @@ describe.each([
     type(phone, '手机')
     await save(phone, 'saveDraft')
     type(tablet, '平板')
-    await Promise.all([save(tablet, 'saveDraft'), answer(choice)])
+    await Promise.all([save(tablet, 'saveDraft'), answerDialog(choice)])
     expect(titles()).toEqual(after)
   })
 
@@ -67,7 +67,7 @@ describe.each([
     const [phone, tablet] = [await open(form.draftId), await open(form.draftId)]
     await save(phone, 'publish')
     await save(tablet, 'publish')
-    expect([tablet.draftId, isAsked()]).toEqual([phone.draftId, false])
+    expect([tablet.draftId, isDialogOpen()]).toEqual([phone.draftId, false])
     expect(titles()).toEqual(['甲 (published)'])
   })
 
@@ -124,13 +124,13 @@ describe.each([
     const changed = await open(form.draftId)
     type(changed, '乙')
     await deleteEntry(form.draftId)
-    await Promise.all([save(changed, 'saveDraft'), answer('取消')])
+    await Promise.all([save(changed, 'saveDraft'), answerDialog('取消')])
     expect(titles()).toEqual([])
     closeApp(changed)
 
     const next = await open()
     await expect.poll(() => read(next)).toBe('乙')
-    await Promise.all([save(next, 'saveDraft'), answer('另存为新的')])
+    await Promise.all([save(next, 'saveDraft'), answerDialog('另存为新的')])
     expect(titles()).toEqual(['乙'])
   })
 })
@@ -144,7 +144,7 @@ test('changes to an activity that another device has published are restored once
   closeApp(form)
   const changed = (await open(form.draftId)) as Form & { stage: string; takeOffline(): void }
   publish(form.draftId)
-  await Promise.all([save(changed, 'saveDraft'), answer('用这里的')])
+  await Promise.all([save(changed, 'saveDraft'), answerDialog('用这里的')])
   expect([read(changed), changed.stage]).toEqual(['甲', 'public'])
   expect(read(await open())).toBe('') // a new form could not send them
 
@@ -167,9 +167,9 @@ function fieldsIn(value: unknown, path: Path = []): Path[] {
   ])
 }
 
-test.each(Object.entries(keptKinds))(
+test.each(Object.entries(draftForms))(
   '%s: a draft of an earlier version that lacks a field is sent as if the field were empty',
-  async (_, kind: KeptKind) => {
+  async (_, kind: DraftForm) => {
     const fill = (form: unknown, _title: string, uploaded: Uploaded) => kind.fill(form, uploaded)
     const harness = await startFormHarness({ page: kind.page, fill, readTitle: () => '' })
     const toast = vi.spyOn(dialogs, 'toast')

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { logInAsNewUser, test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
 import { addVideos, openVideo } from './support/videos'
@@ -24,7 +24,7 @@ test('a chat message includes the word that the keyboard is still composing', as
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   await openChat(anna, ben)
   await tap(anna.page, '键盘')
-  await fieldHasSunk(anna.page)
+  await waitForFieldToSettle(anna.page)
   const field = anna.page.getByPlaceholder('发送消息')
   const sent = anna.page.locator('.message-bubble .text')
 

@@ -1,14 +1,14 @@
 import { expect, type Page } from '@playwright/test'
 import { addChoices } from '../server/db/seed/choices'
 import { fillVisitor, orderTour, scanPhoto, signUp, swipeTo } from './support/buying'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { readGuide, dragSliderCheck } from './support/login'
-import { command, test } from './support/ownServer'
-import { phoneOf, write } from './support/phones'
+import { runAdminCommand, test } from './support/ownServer'
+import { phoneOf, typeAndSend } from './support/phones'
 import { pickPhotos } from './support/photos'
-import { addPhoto, agree, INTRODUCTION, paste, publishActivity } from './support/publishing'
+import { addPhoto, tapAndConfirm, EXHIBITION_TEXT, paste, publishActivity } from './support/publishing'
 import { expectToast } from './support/toast'
-import { choosePhoto, chooseValidity, send } from './support/verification'
+import { choosePhoto, chooseValidity, submitApplication } from './support/verification'
 
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).first().tap()
@@ -59,7 +59,7 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await post.getByRole('button').first().tap()
   await tap(ben.page, '说点什么吧!')
   await ben.page.getByRole('textbox').fill('名片和好鞋')
-  await fieldHasSunk(ben.page)
+  await waitForFieldToSettle(ben.page)
   await tap(ben.page, '发送')
   await expect(ben.page.getByRole('dialog', { name: '评论' }).getByText('名片和好鞋')).toBeVisible()
   await ben.page.goBack()
@@ -68,13 +68,13 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await bar.getByRole('button', { name: '关注' }).tap()
   await expectToast(ben.page, '关注成功')
   await bar.getByRole('button', { name: '私信' }).tap()
-  await write(ben, '展位上见？')
+  await typeAndSend(ben, '展位上见？')
   await expect(ben.page.getByText('展位上见？')).toBeVisible()
 
   await anna.goto('/')
   await tap(anna, '消息 3')
   await anna.getByText('展位上见？').tap()
-  await write({ page: anna }, '三号馆')
+  await typeAndSend({ page: anna }, '三号馆')
   await expect(ben.page.getByText('三号馆')).toBeVisible()
   await tap(anna, '返回')
   await expect(anna.getByRole('button', { name: /^本 .*三号馆$/ })).toBeVisible()
@@ -117,17 +117,17 @@ test('a merchant sells a tour, gives one buyer the money back, changes it, and r
   await page.getByLabel('费用不包含').fill('签证')
   await tap(page, '存草稿')
   await tap(page, '继续编辑')
-  await agree(page, '提交审核')
+  await tapAndConfirm(page, '提交审核')
   await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
 
   const id = server.context.db.value<number>('SELECT id FROM content')!
-  command(server, 'approve', id)
+  runAdminCommand(server, 'approve', id)
   await buyer.page.goto('/#/pages/durad/pro')
   await buyer.page.getByRole('button', { name: /柏林照明展七日/ }).tap()
   await orderTour(buyer.page)
   await expect(buyer.page.getByRole('dialog', { name: '下单成功' })).toContainText('¥9990')
   const orderId = server.context.db.value<number>('SELECT id FROM orders')!
-  command(server, 'pay', orderId)
+  runAdminCommand(server, 'pay', orderId)
   await buyer.page.goto('/#/pages/create/orderlist')
   const bought = buyer.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
   await expect(bought).toContainText('待出行')
@@ -146,17 +146,17 @@ test('a merchant sells a tour, gives one buyer the money back, changes it, and r
   await page.goto('about:blank')
   await page.goto(`/#/pages/post/post_group?id=${id}`)
   await expect(page.getByText('该展团已上架，暂不可编辑。如需修改请先下架。')).toBeVisible()
-  await agree(page, '下架')
+  await tapAndConfirm(page, '下架')
   await page.getByLabel('商品价格').fill('8880')
-  await agree(page, '提交审核')
+  await tapAndConfirm(page, '提交审核')
   await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
-  command(server, 'approve', id)
+  runAdminCommand(server, 'approve', id)
   await buyer.page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
   await expect(buyer.page.getByText('8880').first()).toBeVisible()
 
   await page.goto('about:blank')
   await page.goto(`/#/pages/post/post_group?id=${id}`)
-  await agree(page, '下架')
+  await tapAndConfirm(page, '下架')
   await expectToast(page, '已下架')
   await buyer.page.reload()
   await expect(buyer.page.getByRole('heading', { name: /下架/ })).toBeVisible()
@@ -176,11 +176,16 @@ test('an organiser is verified, publishes an exhibition and a dinner, and a visi
   await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')
   await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119900307451x')
   await chooseValidity(page)
-  await send(page, '确认并提交')
-  command(server, 'approve', 'verification', server.context.db.value<number>('SELECT id FROM applications')!)
+  await submitApplication(page, '确认并提交')
+  runAdminCommand(
+    server,
+    'approve',
+    'verification',
+    server.context.db.value<number>('SELECT id FROM applications')!,
+  )
 
   await page.goto('/#/pages/post/post_zhan')
-  await paste(page, INTRODUCTION)
+  await paste(page, EXHIBITION_TEXT)
   await expect(page.getByRole('heading', { name: /已根据描述填入/ })).toBeVisible()
   await addPhoto(page)
   await tap(page, '发布')

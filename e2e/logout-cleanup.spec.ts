@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import { addChoices } from '../server/db/seed/choices'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { endSessions, startSession } from '../server/services/accounts/sessions'
@@ -99,7 +99,7 @@ async function addUsers({ context }: OwnServer): Promise<void> {
   for (const person of [ANNA, BEN]) addUser(context, { ...person, password })
   const picture = addFile(context, ANNA.id, 'anna.jpg', (await photo(600, 400)).buffer)
   const post = { kind: KIND.picturePost, user_id: ANNA.id, title: TRACES['private post'], imgs: picture }
-  addContent(context, { ...post, power: SEEN_BY.author })
+  addContent(context, { ...post, power: VISIBILITY.author })
   const chat_id = openPrivateChat(context, ANNA.id, BEN.id)
   const message = { chat_id, user_id: BEN.id, type: 0, content: TRACES.conversation, created_at: Date.now() }
   context.db.insert('messages', message)

@@ -2,7 +2,7 @@ import { expect } from '@playwright/test'
 import { addComment, addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { logInAsNewUser, test } from './support/ownServer'
-import { openChat, talk } from './support/phones'
+import { openChat, addMessages } from './support/phones'
 
 const COUNT = 120
 
@@ -12,7 +12,7 @@ test('a long chat opens at its newest message, also on the way back, and scrolls
 }) => {
   const reader = { page, userId: await logInAsNewUser(page, server, '读者') }
   const ben = { page, userId: addUser(server.context, { nickname: '本' }) }
-  talk(server, reader, ben, 50)
+  addMessages(server, reader, ben, 50)
   await openChat(reader, ben)
   const newest = page.getByText(/^第50条/)
   await expect(newest).toBeInViewport({ ratio: 1 })

@@ -6,7 +6,7 @@ import { KIND } from '../server/services/content/kinds'
 import { follow, toggleMark } from '../server/services/content/marks'
 import { notifyReviewed } from '../server/services/notices'
 import { type OwnServer, test } from './support/ownServer'
-import { openChat, type Phone, phoneOf, write } from './support/phones'
+import { openChat, type Phone, phoneOf, typeAndSend } from './support/phones'
 import { expectToast } from './support/toast'
 import { centreOf, drag, hold } from './support/touch'
 import { badge } from './support/unread'
@@ -32,7 +32,7 @@ test('a new message shows in the list with an unread badge, and reading it clear
   await expect(anna.page.getByText('暂无会话')).toBeVisible()
 
   await openChat(ben, anna)
-  for (const text of ['你好', '展位还有吗？']) await write(ben, text)
+  for (const text of ['你好', '展位还有吗？']) await typeAndSend(ben, text)
   await expect(row(anna, '本')).toContainText(/展位还有吗？\s*2$/)
   await expect.poll(() => badge(anna.page)).toBe(2)
 
@@ -41,7 +41,7 @@ test('a new message shows in the list with an unread badge, and reading it clear
   let release = () => {}
   const released = new Promise<void>((resolve) => (release = resolve))
   await anna.page.route('**/open/chat/send', (route) => released.then(() => route.continue()))
-  await write(anna, '还有两个')
+  await typeAndSend(anna, '还有两个')
   await anna.page.getByRole('button', { name: '返回' }).tap()
   await expect(row(anna, '本')).toContainText(/展位还有吗？$/)
   await expect.poll(() => badge(anna.page)).toBe(0)

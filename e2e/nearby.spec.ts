@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { skipOnboarding } from './support/login'
 import { cutNetwork } from './support/network'
-import { decidePosition } from './support/position'
+import { setLocationPermission } from './support/position'
 
 const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
 
@@ -11,7 +11,7 @@ test('without location access the page explains how to allow it, and loads as so
   page,
   context,
 }) => {
-  await decidePosition(page, 'denied')
+  await setLocationPermission(page, 'denied')
   await skipOnboarding(page)
   await page.goto('/')
   await page.getByRole('button', { name: '附近', exact: true }).tap()
@@ -21,7 +21,7 @@ test('without location access the page explains how to allow it, and loads as so
   await expect(near(page, '附近展会')).toHaveCount(0)
 
   await context.setGeolocation(SHANGHAI)
-  await decidePosition(page, 'granted')
+  await setLocationPermission(page, 'granted')
   await expect(near(page, '附近展会')).toHaveCount(3)
   await expect(near(page, '附近话题')).toHaveCount(3)
   await expect(near(page, '附近活动')).toHaveCount(3)

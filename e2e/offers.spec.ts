@@ -3,7 +3,7 @@ import { addChoices } from '../server/db/seed/choices'
 import { loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
-import { addPhoto, agree, INTRODUCTION, paste } from './support/publishing'
+import { addPhoto, tapAndConfirm, EXHIBITION_TEXT, paste } from './support/publishing'
 import { expectToast } from './support/toast'
 
 test.use({ serviceWorkers: 'allow' }) // needed to store the files of drafts
@@ -21,7 +21,7 @@ test('an exhibition is filled in from pasted text, published with a photo, and e
   ]
   const { page } = organiser
   await page.goto('/#/pages/post/post_zhan')
-  await paste(page, INTRODUCTION)
+  await paste(page, EXHIBITION_TEXT)
   await expect(page.getByRole('heading', { name: /已根据描述填入/ })).toBeVisible()
   await expect(page.getByRole('button', { name: '举办地区/国家 中国 · 上海市' })).toBeVisible()
   await button(page, '发布').tap()
@@ -51,7 +51,7 @@ test('an exhibition is filled in from pasted text, published with a photo, and e
   await page.goto(`/#/pages/post/post_zhan?id=${id}`)
   await expect(page.getByText('该展会已上架，暂不可编辑。如需修改请先下架。')).toBeVisible()
   await loseReply(page, '**/products/offline')
-  await agree(page, '下架')
+  await tapAndConfirm(page, '下架')
   await expect(page.getByRole('button', { name: '举办地区/国家 中国 · 上海市' })).toBeVisible()
   await expect(page.getByRole('button', { name: '展会类别 消费品 · 家具' })).toBeVisible()
   await page.getByLabel('观众人数').fill('85000')

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding, logIn } from './support/login'
 
 const POST_WITH_PLACE = 2002
@@ -20,7 +20,7 @@ test("a post shows the distance to its place, and a comment is sent with the use
 
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
   await page.locator('.cmt-panel').getByRole('textbox').fill('明天见')
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   const sent = page.waitForRequest('**/open/interaction/review/add')
   await page.locator('.cmt-panel').getByRole('button', { name: '发送' }).tap()
   expect(new URLSearchParams((await sent).postData()!).get('location')).toBe('上海')

@@ -1,5 +1,5 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding, logIn } from './support/login'
 import { expectToast } from './support/toast'
 import { drag, hold, cancelTouch } from './support/touch'
@@ -138,7 +138,7 @@ test('a new comment appears in the list and raises the number of comments', asyn
 
   await comments.tap()
   await page.getByRole('textbox').fill(text)
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await page.getByRole('button', { name: '发送' }).tap()
   const sheet = page.getByRole('dialog', { name: '评论' })
   await expect(sheet.getByText(text)).toBeVisible()

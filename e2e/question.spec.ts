@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding, logIn } from './support/login'
 import { expectToast } from './support/toast'
 import { hold } from './support/touch'
@@ -28,7 +28,7 @@ test('a user answers a question, and stays on it after marking it as "not intere
   const answer = `给他看第一张草图 ${Date.now()}`
   await page.getByRole('contentinfo').getByRole('button', { name: '评论' }).tap()
   await page.getByRole('textbox').fill(answer)
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('article').filter({ hasText: answer })).toBeVisible()
 

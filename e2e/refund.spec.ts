@@ -7,7 +7,7 @@ import { hashPassword } from '../server/services/secrets'
 import { orderTour, swipeTo } from './support/buying'
 import { logInOnPage } from './support/login'
 import { loseReply } from './support/network'
-import { command, type OwnServer, test } from './support/ownServer'
+import { runAdminCommand, type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { photo } from './support/photos'
 import { expectToast } from './support/toast'
@@ -41,7 +41,7 @@ test('buyer and seller see each step of an order, from the payment to the refund
   const sold = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
   await expect(sold).toContainText('待支付')
   const orderId = server.context.db.value<number>('SELECT id FROM orders')!
-  command(server, 'pay', orderId)
+  runAdminCommand(server, 'pay', orderId)
   await expect(buyerStatus).toHaveText('待出行')
   await expect(sold).toContainText('待出行')
 

@@ -6,7 +6,7 @@ import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { cutNetwork, loseReply } from './support/network'
 import { test } from './support/ownServer'
-import { openChat, type Phone, phoneOf, talk, write } from './support/phones'
+import { openChat, type Phone, phoneOf, addMessages, typeAndSend } from './support/phones'
 import { openAlbum, photo, pickPhotos } from './support/photos'
 import { waitForServiceWorker } from './support/platform'
 import { expectToast } from './support/toast'
@@ -103,7 +103,7 @@ test('the long-press menu of a message quotes, recalls and deletes it', async ({
   }
 
   await choose('展位定了吗', '引用')
-  await write(anna, '定了，B12')
+  await typeAndSend(anna, '定了，B12')
   await expect(
     ben.page.getByRole('button', { name: '本：展位定了吗' }).or(ben.page.getByText('我：展位定了吗')),
   ).toBeVisible()
@@ -113,10 +113,10 @@ test('the long-press menu of a message quotes, recalls and deletes it', async ({
   await page.touchscreen.tap(20, 800)
   await expect(page.getByRole('menu')).toBeHidden()
 
-  await write(ben, '好的')
+  await typeAndSend(ben, '好的')
   await hold(ben.page, ben.page.getByText('定了，B12', { exact: true }), ben.page.getByRole('menu'))
   await ben.page.getByRole('menuitem', { name: '引用' }).tap()
-  await write(ben, '靠门口吗')
+  await typeAndSend(ben, '靠门口吗')
   await choose('定了，B12', '撤回')
   for (const phone of [anna, ben]) await expect(phone.page.getByText('：消息已撤回')).toBeVisible()
   await expect(page.getByText('你撤回了一条消息')).toBeVisible()
@@ -133,7 +133,7 @@ test('the long-press menu of a message quotes, recalls and deletes it', async ({
 
 test('the menu of a message stays beside it when a new message moves it up', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  talk(server, anna, ben, 30)
+  addMessages(server, anna, ben, 30)
   await openChat(anna, ben)
   const [message, menu] = [anna.page.getByText(/^第25条/), anna.page.getByRole('menu')]
   await hold(anna.page, message, menu)

@@ -2,7 +2,7 @@ import { expect } from '@playwright/test'
 import { reviewApplication, waitingApplications } from '../server/services/accounts/applications'
 import { type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
-import { choosePhoto, chooseValidity, send } from './support/verification'
+import { choosePhoto, chooseValidity, submitApplication } from './support/verification'
 import { expectToast } from './support/toast'
 
 const review = ({ context }: OwnServer, refusal?: string): void =>
@@ -32,7 +32,7 @@ test('a refused verification shows the reason and can be corrected, and other us
   await expectToast(page, '身份证号格式不正确')
   await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119900307451x')
   await chooseValidity(page)
-  await send(page, '确认并提交')
+  await submitApplication(page, '确认并提交')
   await expect(page.getByRole('button', { name: /^实名认证\s*审核中/ })).toBeDisabled()
 
   const idcardFront = String(waitingApplications(server.context, server.url)[0].idcardFront)
@@ -50,7 +50,7 @@ test('a refused verification shows the reason and can be corrected, and other us
   const front = page.getByRole('button', { name: '已上传正面' }).locator('img')
   await expect.poll(() => front.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
   await choosePhoto(page, '正面', '#3c3')
-  await send(page, '重新认证')
+  await submitApplication(page, '重新认证')
 
   review(server)
   await page.goto('/#/pages/mine/edit')

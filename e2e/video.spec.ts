@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { addMark, addUser } from '../server/db/seed/insert'
-import { fieldHasSunk } from './support/keyboard'
+import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding } from './support/login'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
@@ -183,7 +183,7 @@ test('a like, a follow and a comment show on the video, and the like also on its
 
   await page.getByRole('button', { name: '评论' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: '说点什么吧！' }).tap()
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await page.getByRole('textbox').fill('拍得真好')
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('article')).toContainText('拍得真好')

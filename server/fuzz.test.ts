@@ -7,7 +7,7 @@ import { openPrivateChat } from './services/chats/chats'
 import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
 import { KIND } from './services/content/kinds'
-import { parameterNames, startServer, texts } from './testing'
+import { parameterNames, startServer, toStrings } from './testing'
 import { startWithHeavyUser } from './testingHeavyUser'
 
 const PHONE = '13800000001'
@@ -210,7 +210,7 @@ test('GET endpoints that write are rate limited, and no list can be read to its 
       app.inject({
         method,
         url: url.replace(/:\w+/g, '1'),
-        query: texts({ ...names, ...more }),
+        query: toStrings({ ...names, ...more }),
         headers: { authorization: other.token },
       })
     querySpies.forEach((spy) => spy.mockClear())
@@ -252,7 +252,7 @@ test('no reply is larger than 200 KB, even with the longest texts and lists', as
       const { body } = await app.inject({
         method,
         url: url.replace(/:\w+/g, `${id}`),
-        query: texts({ ...all, ...of, ...more }),
+        query: toStrings({ ...all, ...of, ...more }),
         headers: { authorization: heavyUser.token, host: 'a'.repeat(8000) },
       })
       sizes.push([Buffer.byteLength(body), url])

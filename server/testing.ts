@@ -9,7 +9,7 @@ import { addUser, type NewUser } from './db/seed/insert'
 import { startSession } from './services/accounts/sessions'
 
 /** Body of a reply, with its HTTP status. */
-export interface Answer {
+export interface TestReply {
   status: number
   code: number
   msg: string
@@ -18,10 +18,10 @@ export interface Answer {
 
 /** Sends requests as a guest or a signed-in user. */
 export interface Client {
-  get: (url: string, query?: Record<string, unknown>) => Promise<Answer>
+  get: (url: string, query?: Record<string, unknown>) => Promise<TestReply>
   /** Sends a URL-encoded form, like most writes of the app. */
-  post: (url: string, form?: Record<string, unknown>) => Promise<Answer>
-  postJson: (url: string, body: unknown) => Promise<Answer>
+  post: (url: string, form?: Record<string, unknown>) => Promise<TestReply>
+  postJson: (url: string, body: unknown) => Promise<TestReply>
 }
 
 export interface TestUser extends Client {
@@ -105,21 +105,21 @@ export async function startServer(): Promise<TestServer> {
 export function client(app: FastifyInstance, token?: string): Client {
   const headers = token ? { authorization: token } : {}
 
-  async function send(method: 'GET' | 'POST', url: string, options: object): Promise<Answer> {
+  async function send(method: 'GET' | 'POST', url: string, options: object): Promise<TestReply> {
     const reply = await app.inject({ method, url, headers, ...options })
     return { status: reply.statusCode, ...reply.json() }
   }
 
   return {
-    get: (url, query = {}) => send('GET', url, { query: texts(query) }),
+    get: (url, query = {}) => send('GET', url, { query: toStrings(query) }),
     post: (url, form = {}) =>
       send('POST', url, {
         headers: { ...headers, 'content-type': 'application/x-www-form-urlencoded' },
-        payload: new URLSearchParams(texts(form)).toString(),
+        payload: new URLSearchParams(toStrings(form)).toString(),
       }),
     postJson: (url, body) => send('POST', url, { payload: body }),
   }
 }
 
-export const texts = (values: Record<string, unknown>): Record<string, string> =>
+export const toStrings = (values: Record<string, unknown>): Record<string, string> =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]))

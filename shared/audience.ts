@@ -1,7 +1,7 @@
 // Privacy settings of a post, as numbers in the database and in replies.
 
 /** Visibility of a post: `datapower`. `some` and `allBut` come with a list of users. */
-export const SEEN_BY = { all: 0, friends: 1, author: 2, some: 3, allBut: 4 } as const
+export const VISIBILITY = { all: 0, friends: 1, author: 2, some: 3, allBut: 4 } as const
 
 /** Permission to comment (`whocanping`) and to share (`whocanzhuan`). */
-export const OPEN_TO = { all: 0, fans: 1, friends: 2, author: 3 } as const
+export const INTERACTION_RIGHT = { all: 0, fans: 1, friends: 2, author: 3 } as const

@@ -9,7 +9,7 @@ export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.tr
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 /** In characters. */
-export const EMAIL_MAX = 60
+export const MAX_EMAIL_LENGTH = 60
 
 /** The name by which others find a user. */
 export const isUsername = (text: string): boolean => /^[A-Za-z0-9_]{4,20}$/.test(text)

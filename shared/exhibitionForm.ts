@@ -33,9 +33,9 @@ const NUMBER_LABELS = {
 /** Numeric fields as typed. */
 export type ExhibitionNumbers = Record<keyof typeof NUMBER_LABELS, string>
 
-export const NUMBER_NAMES = Object.keys(NUMBER_LABELS) as (keyof ExhibitionNumbers)[]
+export const NUMERIC_FIELDS = Object.keys(NUMBER_LABELS) as (keyof ExhibitionNumbers)[]
 
-export const neededRules = (filled: Record<RequiredField, unknown>): Rule[] =>
+export const requiredRules = (filled: Record<RequiredField, unknown>): Rule[] =>
   (Object.keys(REQUIRED_FIELDS) as RequiredField[]).map((field) => [
     field,
     !filled[field],
@@ -44,7 +44,7 @@ export const neededRules = (filled: Record<RequiredField, unknown>): Rule[] =>
 
 /** Checks the format as well, since stored and pasted values may be any text. */
 export const numberRules = (form: Partial<ExhibitionNumbers>): Rule[] =>
-  NUMBER_NAMES.flatMap((name): Rule[] => {
+  NUMERIC_FIELDS.flatMap((name): Rule[] => {
     const text = (form[name] ?? '').trim()
     const isNumber = !text || /^\d{1,12}(\.\d{1,2})?$/.test(text)
     return [

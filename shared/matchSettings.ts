@@ -28,10 +28,10 @@ export const CONTACT = {
   never: '始终隐藏',
 }
 
-export const OWN_CHOICE = '自定义'
+export const CUSTOM_CHOICE = '自定义'
 
 /** The identities that a user looks for; empty for `ANY_IDENTITY`. */
-export const namedIdentities = (identities: string[]): string[] =>
+export const specificIdentities = (identities: string[]): string[] =>
   identities.filter((identity) => identity !== ANY_IDENTITY)
 
 /** Fields that a business card can show. `def`: shown by default. */
@@ -53,7 +53,7 @@ export const CARD_VISIBLE_FIELDS = [
 
 export const CARD_BASE_FIELDS = CARD_VISIBLE_FIELDS.filter(({ def }) => def).map(({ key }) => key)
 
-/** The card's fields for each choice of `cardVisible` except `OWN_CHOICE`. */
+/** The card's fields for each choice of `cardVisible` except `CUSTOM_CHOICE`. */
 export const CARD_VISIBLE_PRESETS: Record<string, string[]> = {
   完整名片: [...CARD_BASE_FIELDS, 'bio', 'region', 'phone'],
   基础信息: CARD_BASE_FIELDS,
@@ -111,7 +111,7 @@ export function mergeMatchSettings(settings: MatchSettings, change: unknown): Ma
       discover: oneOf(Object.values(DISCOVER), discover) ?? current.discover,
       contact: oneOf(Object.values(CONTACT), contact) ?? current.contact,
       cardVisible:
-        oneOf([...Object.keys(CARD_VISIBLE_PRESETS), OWN_CHOICE], cardVisible) ?? current.cardVisible,
+        oneOf([...Object.keys(CARD_VISIBLE_PRESETS), CUSTOM_CHOICE], cardVisible) ?? current.cardVisible,
       discoverIdentities: someOf(IDENTITIES, discoverIdentities) ?? current.discoverIdentities,
     },
     cardVisibleCustom:

@@ -17,7 +17,7 @@ export interface Booker {
   remark: string
 }
 
-export const MAX_PEOPLE = 99
+export const MAX_TRAVELERS = 99
 
 /** Maximum length of each field. */
 export const ORDER_LIMITS = { name: 20, cardType: 20, cardNo: 20, phone: 11, email: 60, remark: 100 }

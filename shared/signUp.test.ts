@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { closedText, placesLeft } from './signUp'
+import { closedReason, placesLeft } from './signUp'
 
 test.each([
   { activity: {}, left: 99, closed: '' },
@@ -10,5 +10,5 @@ test.each([
   { activity: { deadline: '2026-03-10 12:01' }, left: 99, closed: '' },
 ])('$activity has $left places left; reason for being closed: "$closed"', ({ activity, left, closed }) => {
   const now = Date.parse('2026-03-10T12:00:00+08:00') // noon in China
-  expect([placesLeft(activity), closedText(activity, now)]).toEqual([left, closed])
+  expect([placesLeft(activity), closedReason(activity, now)]).toEqual([left, closed])
 })

@@ -21,7 +21,7 @@ export const REGISTRANT_LIMITS: Record<keyof ActivityRegistrant, number> = {
 }
 
 /** Maximum number of people in one sign-up. */
-export const MAX_PLACES = 99
+export const MAX_REGISTRANTS = 99
 
 interface SignUpLimits {
   joinedCount?: number
@@ -33,14 +33,14 @@ interface SignUpLimits {
 }
 
 /** The reason why sign-up is closed; "" while it is open. */
-export function closedText(activity: SignUpLimits, now: number): string {
+export function closedReason(activity: SignUpLimits, now: number): string {
   if (placesLeft(activity) <= 0) return '名额已满'
   return momentOf(activity.deadlineAt, activity.deadline) <= now ? '报名已截止' : ''
 }
 
 /** Number of people that one user can sign up. */
 export const placesLeft = ({ joinedCount = 0, maxPeople }: SignUpLimits): number =>
-  Math.min(MAX_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
+  Math.min(MAX_REGISTRANTS, maxPeople ? maxPeople - joinedCount : Infinity)
 
 /** The first error in the form. Field names end with the registrant's number, such as "name1". */
 export const signUpError = (registrants: ActivityRegistrant[]): FieldError | undefined =>

@@ -4,7 +4,7 @@ import { onUnhandledRejection } from './platform/console'
 import * as dialogs from './platform/dialogs'
 import * as events from './platform/events'
 import * as files from './platform/files'
-import { whenIdle, whenResting } from './platform/idle'
+import { afterStartup, whenIdle } from './platform/idle'
 import { retryFailedImages, reloadFailedImages } from './platform/imageRetry'
 import { isChunkLoadError, pages, startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
@@ -32,7 +32,7 @@ onUnhandledRejection((reason) => {
 networkState.initNet()
 clearLegacyData()
 imgCache.initImageCache()
-void files.removeLostMarks().catch(() => {}) // a browser without a document folder has no files
+void files.removeStaleMarkers().catch(() => {}) // a browser without a document folder has no files
 followOtherTabs()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
@@ -51,7 +51,7 @@ let hasStarted = false
 
 /** Prefetches the pages that users often open first. */
 async function prefetchAfterStart(): Promise<void> {
-  await whenResting()
+  await whenIdle()
   await prefetchPages().catch(() => {}) // offline, they load when they open
 }
 
@@ -79,7 +79,7 @@ const app = startApp(App, routes)
       runtime.closeSplash()
       runtime.confirmStart()
       setTimeout(prefetchAfterStart, PREFETCH_DELAY_MS)
-      void whenIdle().then(startBackgroundWork)
+      void afterStartup().then(startBackgroundWork)
     },
   })
 void runtime.stylesLoaded().then(() => app.mount('#app'))

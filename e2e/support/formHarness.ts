@@ -113,7 +113,7 @@ async function startServer() {
   return { ...running, ...serverModules, clock, userId, token, upload }
 }
 
-export const starting = startServer()
+export const serverReady = startServer()
 
 export interface Request extends SeenRequest {
   send(): Promise<FakeReply>
@@ -129,7 +129,7 @@ const networks = {
 
 /** Test harness: mounts forms in front of the real server, on a new phone and without entries. */
 export async function startFormHarness({ page, fill, readTitle, states }: FormKind) {
-  const { app, context, clock, userId, token, upload, isPublicOrInReview } = await starting
+  const { app, context, clock, userId, token, upload, isPublicOrInReview } = await serverReady
   const { db } = context
   const uploads = { picture: upload(`${clock.now}.jpg`), video: upload(`${clock.now}.mp4`) }
   const advanceClock = (ms: number): void => void (clock.now += ms)
@@ -233,9 +233,9 @@ const buttons = (): HTMLElement[] => [
 ]
 
 /** Waits for a dialog and taps one of its buttons. */
-export async function answer(text: string): Promise<void> {
+export async function answerDialog(text: string): Promise<void> {
   const button = await vi.waitUntil(() => buttons().find((button) => button.textContent?.trim() === text))
   button.click()
 }
 
-export const isAsked = (): boolean => buttons().length > 0
+export const isDialogOpen = (): boolean => buttons().length > 0

@@ -16,7 +16,7 @@ export async function addKeyboard(page: Page, px: number): Promise<void> {
 }
 
 /** Records all positions of an element's upper edge. The returned function returns them. */
-export async function watchTop(element: Locator): Promise<() => Promise<number[]>> {
+export async function recordTops(element: Locator): Promise<() => Promise<number[]>> {
   const tops = await element.evaluateHandle((target) => {
     const recorded = new Set<number>()
     const record = () => {
@@ -30,5 +30,5 @@ export async function watchTop(element: Locator): Promise<() => Promise<number[]
 }
 
 /** Waits until a focused field has moved down, as it does without a keyboard: a tap could miss its button. */
-export const fieldHasSunk = (page: Page): Promise<void> =>
+export const waitForFieldToSettle = (page: Page): Promise<void> =>
   expect(page.locator(':is(.cmt-panel, .chat-composer) .below')).toHaveCSS('height', '0px')

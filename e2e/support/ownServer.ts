@@ -60,7 +60,7 @@ export async function logInAsNewUser(page: Page, { context }: OwnServer, nicknam
 }
 
 /** Runs an admin command, like `npm run admin -- approve 12` on the server's machine. */
-export const command = ({ dataDir }: OwnServer, ...args: (string | number)[]): string =>
+export const runAdminCommand = ({ dataDir }: OwnServer, ...args: (string | number)[]): string =>
   execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...args.map(String)], {
     env: { ...process.env, DATA_DIR: dataDir },
     encoding: 'utf8',

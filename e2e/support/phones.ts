@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test'
 import { MINUTE_MS } from '#shared/durations'
 import { openPrivateChat } from '../../server/services/chats/chats'
-import { fieldHasSunk } from './keyboard'
+import { waitForFieldToSettle } from './keyboard'
 import { logInAsNewUser, type OwnServer } from './ownServer'
 
 export interface Phone {
@@ -19,7 +19,7 @@ export const openChat = (phone: Phone, peer: Phone) =>
   phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
 
 /** Adds messages from both users to their chat, and returns the ids. */
-export function talk(
+export function addMessages(
   { context }: OwnServer,
   a: Pick<Phone, 'userId'>,
   b: Pick<Phone, 'userId'>,
@@ -37,10 +37,10 @@ export function talk(
   return db.transaction(() => Array.from({ length: count }, (_, i) => db.insert('messages', row(i + 1))))
 }
 
-export async function write({ page }: Pick<Phone, 'page'>, text: string): Promise<void> {
+export async function typeAndSend({ page }: Pick<Phone, 'page'>, text: string): Promise<void> {
   const field = page.getByPlaceholder('发送消息')
   if (!(await field.isVisible())) await page.getByRole('button', { name: '键盘' }).tap()
   await field.fill(text)
-  await fieldHasSunk(page)
+  await waitForFieldToSettle(page)
   await page.getByRole('button', { name: '发送', exact: true }).tap()
 }

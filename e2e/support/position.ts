@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 
 /** Sets the permission for location access, also while the page is open. */
-export async function decidePosition(page: Page, setting: 'granted' | 'denied'): Promise<void> {
+export async function setLocationPermission(page: Page, setting: 'granted' | 'denied'): Promise<void> {
   const { targetInfo } = await (await page.context().newCDPSession(page)).send('Target.getTargetInfo')
   const devtools = await page.context().browser()!.newBrowserCDPSession()
   await devtools.send('Browser.setPermission', {

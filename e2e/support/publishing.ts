@@ -18,7 +18,7 @@ export async function paste(page: Page, text: string): Promise<void> {
 }
 
 /** From this text the form fills in all required fields of an exhibition, except for the photo. */
-export const INTRODUCTION = `2099第十二届华东国际家具博览会
+export const EXHIBITION_TEXT = `2099第十二届华东国际家具博览会
 （East China International Furniture Expo）
 展会时间：2099年9月10日-13日
 展会地点：上海市崧泽大道333号 5.1H馆
@@ -55,7 +55,7 @@ export async function publishActivity(
 }
 
 /** Taps a button, and the one with the same name in the dialog. */
-export async function agree(page: Page, name: string): Promise<void> {
+export async function tapAndConfirm(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name, exact: true }).tap()
 }

@@ -24,7 +24,7 @@ export async function chooseValidity(page: Page): Promise<void> {
 }
 
 /** Submits the application and returns to the overview. */
-export async function send(page: Page, button: string): Promise<void> {
+export async function submitApplication(page: Page, button: string): Promise<void> {
   await page.getByRole('button', { name: button, exact: true }).tap()
   const done = page.getByRole('alertdialog', { name: '提交成功' })
   await done.getByRole('button', { name: '确定' }).tap()

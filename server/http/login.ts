@@ -30,4 +30,4 @@ export function requireUser(request: FastifyRequest): number {
 }
 
 /** The signed-in user's id, or 0 for a guest. */
-export const viewer = (request: FastifyRequest): number => request.userId
+export const viewerId = (request: FastifyRequest): number => request.userId

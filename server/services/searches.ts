@@ -7,7 +7,7 @@ const MIN_PEOPLE = 3
 const MAX_CANDIDATES = 50
 
 /** Trending searches of the last weeks that have results. */
-export function hotWords(context: Context, limit: number): string[] {
+export function trendingSearches(context: Context, limit: number): string[] {
   const words = context.db.column<string>(
     `SELECT word FROM search_words WHERE people >= ${MIN_PEOPLE} ORDER BY heat DESC LIMIT ${MAX_CANDIDATES}`,
   )

@@ -1,7 +1,7 @@
 import { http } from '@/utils/request'
 
 /** Numbers of unused orders and tickets that the user has paid for. */
-export interface PaidAhead {
+export interface UnusedPurchases {
   tours: number
   visas: number
   tickets: number
@@ -18,7 +18,7 @@ export const authApi = {
   heartbeat: () => http.post<null>('/open/auth/heartbeat', {}, { silent: true, background: true }),
 
   /** For a warning: with their account, users lose the right to a refund. */
-  getPaidAhead: () => http.get<PaidAhead>('/open/auth/paidAhead'),
+  getUnusedPurchases: () => http.get<UnusedPurchases>('/open/auth/paidAhead'),
 
   /** `keepContent`: published content stays, under a neutral name. */
   deleteAccount: (keepContent?: boolean) =>

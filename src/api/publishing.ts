@@ -18,7 +18,7 @@ export interface PostOptionFields extends Visibility {
   locationLat: number | null
   locationLng: number | null
   allowdownload: number
-  /** `whocanping` and `whocanzhuan`: one of `OPEN_TO`. */
+  /** `whocanping` and `whocanzhuan`: one of `INTERACTION_RIGHT`. */
   whocanping: number
   whocanzhuan: number
 }

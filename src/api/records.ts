@@ -56,7 +56,7 @@ export interface Post {
 }
 
 export interface Visibility {
-  /** `SEEN_BY`. The next two are the user ids for `some` and `allBut`, joined by ",". */
+  /** `VISIBILITY`. The next two are the user ids for `some` and `allBut`, joined by ",". */
   datapower: number
   useryes: string
   userno: string
@@ -84,7 +84,7 @@ export interface PostDetail extends Post, Visibility {
   locationAdd: string
   locationLat: number | null
   locationLng: number | null
-  /** `whocanping` and `whocanzhuan`: one of `OPEN_TO`. */
+  /** `whocanping` and `whocanzhuan`: one of `INTERACTION_RIGHT`. */
   whocanping: number
   whocanzhuan: number
   allowdownload: number

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
+import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeServer'
 import { auth } from '@/utils/auth'
 import { setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
@@ -53,7 +53,7 @@ test('states missing in a reply keep their cached value', async () => {
 
 test('a late reply for another account is dropped', async () => {
   await answer(ok(states(2, 2, 2)))
-  const late = held<FakeReply>()
+  const late = deferredReply<FakeReply>()
   fakeServer(() => late.reply)
   const asked = refreshRenzhengStatus({ renzhengGr: 0, renzhengQy: 0, renzhengJs: 0 })
   auth.clearLocalAuth()

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import SwitchRow from './SwitchRow.vue'
 
 let server: { isOn: boolean; replies: Promise<unknown>[] }
@@ -29,7 +29,7 @@ function open(isOn: boolean | undefined, replies: Promise<unknown>[] = [], more 
 }
 
 test('optimistic update: quick taps show at once, and the last state is saved', async () => {
-  const first = held<void>()
+  const first = deferredReply<void>()
   const { row, isOn } = open(false, [first.reply])
   const shown = []
   for (let tap = 0; tap < 4; tap++) {
@@ -51,16 +51,16 @@ test('the switch moves back when saving fails', async () => {
 })
 
 test.each([
-  { usual: false, stored: false, shown: true, saved: true },
-  { usual: false, stored: true, shown: true, saved: undefined },
-  { usual: true, stored: true, shown: false, saved: false },
-  { usual: false, stored: undefined, shown: false, saved: undefined },
-])('a tap before the setting has loaded counts: default $usual, stored as $stored', async (known) => {
-  const answer = held<boolean | undefined>()
+  { defaultOn: false, stored: false, shown: true, saved: true },
+  { defaultOn: false, stored: true, shown: true, saved: undefined },
+  { defaultOn: true, stored: true, shown: false, saved: false },
+  { defaultOn: false, stored: undefined, shown: false, saved: undefined },
+])('a tap before the setting has loaded counts: default $defaultOn, stored as $stored', async (known) => {
+  const answer = deferredReply<boolean | undefined>()
   const load = async () => void row.setProps({ modelValue: await answer.reply })
-  const { row, isOn } = open(undefined, [], { usual: known.usual, load })
+  const { row, isOn } = open(undefined, [], { defaultOn: known.defaultOn, load })
   await row.trigger('click')
-  expect(isOn()).toBe(!known.usual)
+  expect(isOn()).toBe(!known.defaultOn)
   answer.give(known.stored)
   await flushPromises()
   expect([isOn(), row.emitted<[boolean]>('update:modelValue')?.[0][0]]).toEqual([known.shown, known.saved])

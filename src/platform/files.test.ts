@@ -1,16 +1,16 @@
 import { expect, test, vi } from 'vitest'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import * as files from './files'
 import * as documents from './serviceWorker/documents'
 
 vi.mock('./serviceWorker/documents', { spy: true })
 
 test.each([
-  { event: 'another window starts', whileWriting: files.removeLostMarks, exists: true },
+  { event: 'another window starts', whileWriting: files.removeStaleMarkers, exists: true },
   { event: 'the user logs out', whileWriting: () => files.removeTemporary(''), exists: false },
 ])('a file that is written while $event exists afterwards: $exists', async ({ whileWriting, exists }) => {
   vi.stubGlobal('navigator', { ...navigator, serviceWorker: { controller: {} } })
-  const written = held<void>()
+  const written = deferredReply<void>()
   vi.mocked(documents.write).mockReturnValue(written.reply)
   vi.mocked(documents.paths).mockResolvedValue([])
 

@@ -115,7 +115,7 @@ const markedFiles = (): string[] =>
  * Removes the markers of files that the browser has evicted to free space. Files that another window is still writing
  * keep theirs.
  */
-export async function removeLostMarks(): Promise<void> {
+export async function removeStaleMarkers(): Promise<void> {
   const marked = markedFiles().filter(exists) // read first, so that files created meanwhile keep their markers
   if (!marked.length) return
 

@@ -6,13 +6,13 @@ const MAX_WAIT_MS = 2000
 const startupOver = new Promise<void>((resolve) => setTimeout(resolve, STARTUP_MS))
 
 /** Resolves after `STARTUP_MS`, when the browser is idle: for work that the start doesn't need. */
-export async function whenIdle(): Promise<void> {
+export async function afterStartup(): Promise<void> {
   await startupOver
-  await whenResting()
+  await whenIdle()
 }
 
 /** Resolves when the browser is idle, also during the start. */
-export async function whenResting(): Promise<void> {
+export async function whenIdle(): Promise<void> {
   // Safari has no `requestIdleCallback`.
   if (typeof requestIdleCallback !== 'function') return
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: MAX_WAIT_MS }))

@@ -17,7 +17,7 @@ export function scrollAreaOf(inner: Element): HTMLElement | null {
 }
 
 /** Padding below the content, in px, which a tab bar covers. */
-export function roomBelow(area: HTMLElement | null): number {
+export function bottomPadding(area: HTMLElement | null): number {
   return area ? parseFloat(getComputedStyle(area).paddingBottom) || 0 : 0
 }
 

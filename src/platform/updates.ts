@@ -3,7 +3,13 @@ import * as files from './files'
 import * as runtime from './runtime'
 import { InstallError, openPackage } from './updatePackage'
 import { addressOf } from './serviceWorker/address'
-import { withReleaseLock, cacheName, type Installed, readState, writeState } from './serviceWorker/releases'
+import {
+  withReleaseLock,
+  cacheName,
+  type InstalledUpdates,
+  readState,
+  writeState,
+} from './serviceWorker/releases'
 
 /** Inserted by the build. */
 const PUBLIC_KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
@@ -47,7 +53,7 @@ async function storeUpdate({ manifest, files }: Awaited<ReturnType<typeof openPa
     const cache = await caches.open(name)
     for (const [path, file] of files)
       await cache.put(addressOf(path), new Response(file, { headers: { 'content-type': mimeTypeOf(path) } }))
-    const { proven } = (await readState<Installed>('installed')) ?? {}
+    const { proven } = (await readState<InstalledUpdates>('installed')) ?? {}
     await writeState('installed', { proven, next: { cache: name, versionCode } })
   } catch {
     await caches.delete(name)

@@ -63,7 +63,7 @@ export function watchSizes(onResize: () => void): {
  * Reports when the content of a scroll area changes its size, until the user interacts with it or the
  * returned function is called.
  */
-export function watchUntouched(owner: Owner, selector: string, onResize: () => void): () => void {
+export function watchSizeUntilTouched(owner: Owner, selector: string, onResize: () => void): () => void {
   const area = find(owner, selector)
   let frame = 0
   // By the next frame the browser has sent the event of its own scroll anchoring.

@@ -1,5 +1,5 @@
 /** Background of an icon. */
-export interface Ground {
+export interface IconBackground {
   shape: 'disc' | 'tile'
   color: string
 }
@@ -11,7 +11,7 @@ export interface IconDrawing {
   color: string
   /** Closed shapes are filled, not only outlined. */
   solid?: boolean
-  ground?: Ground
+  ground?: IconBackground
   /** Keeps a white icon legible on any photo or video. */
   shadow?: boolean
 }

@@ -21,6 +21,6 @@ export async function startEmptyApp(paths: string[], behaviour: ComponentOptions
 }
 
 /** URLs of the open pages, bottom first. */
-export function openPages(): string[] {
+export function openPageUrls(): string[] {
   return navigation.pages().map((page) => page.fullPath)
 }

@@ -86,7 +86,7 @@ export function refused(code: number, msg: string): FakeReply {
 }
 
 /** A deferred reply, which the test sends with `give`. */
-export function held<T>(): { reply: Promise<T>; give(reply: T): void } {
+export function deferredReply<T>(): { reply: Promise<T>; give(reply: T): void } {
   let give!: (reply: T) => void
   const reply = new Promise<T>((resolve) => (give = resolve))
   return { reply, give }

@@ -1,8 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
-import { openPages, startEmptyApp } from '@/testing/app'
-import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
+import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { fakeServer, type FakeReply, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { shownQuestion } from '@/testing/shown'
 import { auth } from './auth'
 import { listInteractionState } from './marks/listInteractionState'
@@ -149,7 +149,7 @@ test.each([
 ])('a late reply to the login check leaves $rule logged in', async ({ next, user }) => {
   auth.beginSession('token-1', LIN)
   for (const answer of [ok(LIN), refused(401, '')]) {
-    const late = held<FakeReply>()
+    const late = deferredReply<FakeReply>()
     fakeServer(({ path }) => (path === '/open/mine/userinfo' ? late.reply : ok()))
     const check = auth.verifyLoginStatus()
     next()
@@ -223,7 +223,7 @@ test.each<{ rule: string; open: string[]; shows?: string; then: string[] }>([
   for (const url of open) await navigation.push(navigation.toPageUrl(url)!)
   navigation.pages().at(-1)!.el.insertAdjacentHTML('beforeend', shows)
   await Promise.all([auth.redirectToLogin(), auth.redirectToLogin()])
-  expect(openPages()).toEqual(then)
+  expect(openPageUrls()).toEqual(then)
 })
 
 test('without consent, a prompt appears instead of the login page', async () => {
@@ -231,5 +231,5 @@ test('without consent, a prompt appears instead of the login page', async () => 
   await navigation.relaunch('/pages/index/index')
   await auth.redirectToLogin()
   expect(await shownQuestion()).toContain('登录需要同意')
-  expect(openPages()).toHaveLength(1)
+  expect(openPageUrls()).toHaveLength(1)
 })

@@ -5,7 +5,7 @@ import { clientConfig } from './clientConfig'
 import { logger } from './logger'
 import { isAuthRequired, normalizeRedirectPath } from './login/loginPaths'
 import { privacy } from './privacy'
-import { type ApiError, http, onUnauthorized } from './request'
+import { type ApiError, http, setLoginHandlers } from './request'
 import * as session from './login/session'
 import { type LoggedInUser } from './login/session'
 import { hasUnsavedInput } from './login/unsavedInput'
@@ -22,9 +22,9 @@ let pendingCheck: Promise<LoggedInUser | null> | null = null
 let loggingOutToken: string | null = null
 let openingLogin = false
 
-onUnauthorized({
+setLoginHandlers({
   openLoginPage: () => void redirectToLogin(),
-  endSession: () => endSession({ byItself: true }),
+  endSession: () => endSession({ expired: true }),
 })
 
 /**
@@ -86,19 +86,19 @@ async function fetchUser(isCurrent: () => boolean): Promise<LoggedInUser | null>
 }
 
 /**
- * Removes the session and the user's data. If the session has ended `byItself`, without a logout, their
+ * Removes the session and the user's data. If the session has ended `expired`, without a logout, their
  * drafts, tickets and files stay: the form may still be open, and only they can see it.
  */
-function clearLocalAuth({ byItself = false } = {}): void {
+function clearLocalAuth({ expired = false } = {}): void {
   pendingCheck = null
-  const owner = byItself ? session.localDataOwner() : ''
+  const owner = expired ? session.localDataOwner() : ''
   try {
-    session.removeSession({ byItself })
+    session.removeSession({ expired })
   } catch (error) {
     logger.warn('[auth] 本地登录信息清除失败', error)
   }
   clearUserData(owner)
-  if (byItself) return
+  if (expired) return
 
   removeUserFiles()
   imgCache.clearImageCache()
@@ -118,10 +118,10 @@ function dropLocalSession(): void {
 
 /** Logs out, also on the server, without waiting for its reply. The caller opens the next page. */
 function logout(): void {
-  endSession({ byItself: false })
+  endSession({ expired: false })
 }
 
-function endSession(how: { byItself: boolean }): void {
+function endSession(how: { expired: boolean }): void {
   events.emit('bz:logout')
   const token = session.getToken()
   const isAlreadySent = loggingOutToken !== null && (token === loggingOutToken || !token)
@@ -132,10 +132,10 @@ function endSession(how: { byItself: boolean }): void {
   logger.log('[auth] 已退出登录')
 }
 
-async function sendLogout(token: string, { byItself }: { byItself: boolean }): Promise<void> {
+async function sendLogout(token: string, { expired }: { expired: boolean }): Promise<void> {
   loggingOutToken = token
   const reply = http.post('/open/auth/logout', {}, { silent: true })
-  if (!byItself)
+  if (!expired)
     import('./login/logoutOutbox').then(({ queueLogout }) => queueLogout(token, reply)).catch(() => {})
   try {
     await reply

@@ -1,5 +1,5 @@
 /** Ids of the demo accounts, by what they are known for. */
-export const BY = {
+export const AUTHOR_IDS = {
   planner: 1,
   designer: 2,
   homeware: 3,
@@ -21,4 +21,4 @@ export const BY = {
   medical: 20,
 } as const
 
-export type Author = keyof typeof BY
+export type Author = keyof typeof AUTHOR_IDS

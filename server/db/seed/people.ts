@@ -1,5 +1,5 @@
 import { HOUR_MS } from '#shared/durations'
-import { CARD_BASE_FIELDS, OWN_CHOICE } from '#shared/matchSettings'
+import { CARD_BASE_FIELDS, CUSTOM_CHOICE } from '#shared/matchSettings'
 import { CARD_STATE, VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { addMark, addUser } from './insert'
@@ -80,7 +80,7 @@ export function addPeople(context: Context): void {
         card: {
           range: '全场范围', // matches users at any distance
           identities: WANTED_IDENTITIES[i % WANTED_IDENTITIES.length],
-          privacy: { cardVisible: OWN_CHOICE },
+          privacy: { cardVisible: CUSTOM_CHOICE },
           cardVisibleCustom: [...CARD_BASE_FIELDS, 'region', 'email'],
         },
       }),

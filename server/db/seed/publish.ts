@@ -30,7 +30,7 @@ export interface Entry {
 }
 
 /** Adds content with its views, likes and favourites. */
-export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ...entry }: Entry): void {
+export function addPublished(context: Context, { hoursAgo, text, imgs, likes, row, ...entry }: Entry): void {
   const at = context.now() - hoursAgo * HOUR_MS
   addContent(context, {
     ...entry,
@@ -67,7 +67,7 @@ export const htmlOf = (text: string): string =>
         .map((line) => `<p>${line}</p>`)
         .join('')
 
-export function idOf({ db }: Context, title: string): number {
+export function contentIdByTitle({ db }: Context, title: string): number {
   const id = db.value('SELECT id FROM content WHERE title = ?', title)
   if (!id) throw new Error(`no content named "${title}"`)
   return id

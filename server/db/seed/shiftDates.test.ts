@@ -6,7 +6,7 @@ import type { ContentRow } from '../../services/content/content'
 import { KIND } from '../../services/content/kinds'
 import { processDueOrders } from '../../services/orders/dueOrders'
 import { client, startServer } from '../../testing'
-import { BY } from './authors'
+import { AUTHOR_IDS } from './authors'
 import { addDemoData } from './index'
 import { addUser } from './insert'
 import { shiftDemoData } from './shiftDates'
@@ -14,7 +14,7 @@ import { shiftDemoData } from './shiftDates'
 async function startDemo() {
   const { app, context, clock } = await startServer()
   addDemoData(context)
-  const signIn = () => client(app, startSession(context, BY.planner))
+  const signIn = () => client(app, startSession(context, AUTHOR_IDS.planner))
   const get = (url: string, query?: object) => signIn().get(url, { ...query }) // sessions expire after some weeks
   const running = async (): Promise<{ id: number }[]> =>
     (await get('/open/durad/zhan/ongoing', { pageSize: 50 })).data.list

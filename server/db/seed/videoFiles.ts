@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Context } from '../../context'
-import { BY } from './authors'
+import { AUTHOR_IDS } from './authors'
 import { addFile, fileKey } from './insert'
 
 const videoFile = (name: string, width: number, height: number) => ({
@@ -35,7 +35,7 @@ export const VIDEO_FILES = {
 export type VideoFile = keyof typeof VIDEO_FILES
 
 /** The fields that a video post stores about its file. */
-export function videoFileFacts(name: VideoFile): object {
+export function videoFileFields(name: VideoFile): object {
   const { key, width, height } = VIDEO_FILES[name]
   return { videos: key, videoWidth: width, videoHeight: height }
 }
@@ -48,8 +48,8 @@ export const VOICE = fileKey('voice.m4a')
 
 export function addVideoFiles(context: Context): void {
   for (const { name, width, height } of Object.values(VIDEO_FILES))
-    addFile(context, BY.videos, name, bytesOf(name), { width, height, seconds: SECONDS })
-  addFile(context, BY.designer, 'voice.m4a', bytesOf('voice.m4a'))
+    addFile(context, AUTHOR_IDS.videos, name, bytesOf(name), { width, height, seconds: SECONDS })
+  addFile(context, AUTHOR_IDS.designer, 'voice.m4a', bytesOf('voice.m4a'))
 }
 
 const bytesOf = (name: string): Buffer => readFileSync(new URL(`videos/${name}`, import.meta.url))

@@ -12,9 +12,9 @@ import {
   sendPasswordCode,
   sendPhoneCode,
 } from '../../services/accounts/credentials'
-import type { Asker } from '../../services/accounts/sessions'
+import type { CurrentSession } from '../../services/accounts/sessions'
 
-const askerOf = ({ headers, ip }: FastifyRequest): Asker => ({ token: headers.authorization!, ip })
+const askerOf = ({ headers, ip }: FastifyRequest): CurrentSession => ({ token: headers.authorization!, ip })
 
 /** Password, phone number and e-mail address. Every change requires a verification code. */
 export const credentialRoutes: Routes = (app, context) => {

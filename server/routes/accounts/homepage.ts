@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
 import { id, integer } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { pagesFrom0, pagesFrom1 } from '../../http/paging'
 import { publicRecord } from '../../services/accounts/homepage'
 import { addHomeVisit } from '../../services/content/marks'
@@ -12,25 +12,25 @@ import { productsBy } from '../../services/products/lists'
 
 /** Profile and works on a homepage: "/open/user" for any user's, "/open/mine" for one's own. */
 export const homepageRoutes: Routes = (app, context) => {
-  app.get('/open/user/info', (request) => publicRecord(context, viewer(request), id(request, 'userId')))
+  app.get('/open/user/info', (request) => publicRecord(context, viewerId(request), id(request, 'userId')))
 
   app.get('/open/user/lord', perMinute(120), (request) => {
-    const [me, userId, paging] = [viewer(request), id(request, 'userId'), pagesFrom0(request, 'page')]
+    const [me, userId, paging] = [viewerId(request), id(request, 'userId'), pagesFrom0(request, 'page')]
     if (!paging.offset) addHomeVisit(context, me, userId) // only homepages request this list
     return worksOf(context, me, userId, paging)
   })
 
   app.get('/open/user/zhan', (request) =>
-    exhibitionsBy(context, viewer(request), id(request, 'userId'), pagesFrom1(request, 10)),
+    exhibitionsBy(context, viewerId(request), id(request, 'userId'), pagesFrom1(request, 10)),
   )
 
   app.get('/open/user/product', (request) => {
     const type = integer(request, 'type', 0, 0, 2)
-    return productsBy(context, viewer(request), id(request, 'userId'), type, pagesFrom1(request, 10))
+    return productsBy(context, viewerId(request), id(request, 'userId'), type, pagesFrom1(request, 10))
   })
 
   app.get('/open/user/expo-history', (request) =>
-    viewedExhibitions(context, viewer(request), id(request, 'userId'), pagesFrom1(request, 6)),
+    viewedExhibitions(context, viewerId(request), id(request, 'userId'), pagesFrom1(request, 6)),
   )
 
   app.get('/open/mine/lord', (request) => {

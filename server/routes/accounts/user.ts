@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
 import { id, optionalId, text, integer } from '../../http/input'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { type Circle, listPeople, recommendPeople } from '../../services/accounts/people'
 import { follow, unfollow } from '../../services/content/marks'
@@ -32,7 +32,7 @@ export const userRoutes: Routes = (app, context) => {
   app.get('/open/user/works', (request) => ({
     works: newestPictures(
       context,
-      viewer(request),
+      viewerId(request),
       optionalId(request, 'userId'),
       integer(request, 'limit', 3, 1, 20),
     ),

@@ -17,19 +17,24 @@ import {
   integer,
 } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { MAX_HEAVY_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { readSave } from '../../http/saves'
 import { timeText } from '../../time'
-import { hide } from '../../services/accounts/users'
+import { setHidden } from '../../services/accounts/users'
 import { listBuddies, listOffers } from '../../services/activities/buddies'
 import { activityDetail, hasJoined } from '../../services/activities/detail'
 import { listActivities } from '../../services/activities/lists'
 import { listParticipants } from '../../services/activities/participants'
 import { deleteActivity, saveActivity, takeOffline } from '../../services/activities/publishing'
 import { signUp } from '../../services/activities/signUp'
-import { activityPage, attendedActivities, ownTrail, setTrailCover } from '../../services/activities/trail'
+import {
+  activityPage,
+  attendedActivities,
+  ownActivityPage,
+  setTrailCover,
+} from '../../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../../services/activities/types'
 import { storedPoint } from '../../services/places'
 import { timeZoneOf } from '../../services/timeZones'
@@ -86,11 +91,11 @@ export const activityRoutes: Routes = (app, context) => {
       sort: text(request, 'sort', 20),
       ...position(request),
     }
-    return listActivities(context, viewer(request), filter, pagesFrom1(request, 10))
+    return listActivities(context, viewerId(request), filter, pagesFrom1(request, 10))
   })
 
   app.get<{ Params: { id: string } }>('/open/api/activity/detail/:id', (request) =>
-    activityDetail(context, viewer(request), Number(request.params.id) || 0, viewpoint(request)),
+    activityDetail(context, viewerId(request), Number(request.params.id) || 0, viewpoint(request)),
   )
 
   app.get('/open/api/activity/categories', (request) => {
@@ -100,12 +105,12 @@ export const activityRoutes: Routes = (app, context) => {
 
   app.get('/open/api/activity/tabs', (request) => activityTags(context, optionalId(request, 'typeId')))
 
-  app.get('/open/api/activity/buddies', (request) => listBuddies(context, viewer(request)))
+  app.get('/open/api/activity/buddies', (request) => listBuddies(context, viewerId(request)))
 
   app.get('/open/api/activity/dazi-list', (request) =>
     listOffers(
       context,
-      viewer(request),
+      viewerId(request),
       optionalId(request, 'categoryId'),
       viewpoint(request),
       pagesFrom1(request, 10, 'page', MAX_HEAVY_PAGE_SIZE),
@@ -115,7 +120,7 @@ export const activityRoutes: Routes = (app, context) => {
   app.get('/open/api/activity/users', (request) =>
     listParticipants(
       context,
-      viewer(request),
+      viewerId(request),
       id(request, 'activityId'),
       text(request, 'type') === 'wish' ? 'wish' : 'joined',
       pagesFrom1(request),
@@ -136,20 +141,20 @@ export const activityRoutes: Routes = (app, context) => {
   })
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/page/:userId', (request) =>
-    activityPage(context, viewer(request), Number(request.params.userId) || 0),
+    activityPage(context, viewerId(request), Number(request.params.userId) || 0),
   )
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/history/:userId', (request) =>
-    attendedActivities(context, viewer(request), Number(request.params.userId) || 0),
+    attendedActivities(context, viewerId(request), Number(request.params.userId) || 0),
   )
 
-  app.get('/open/api/activity/profile', (request) => ownTrail(context, requireUser(request)))
+  app.get('/open/api/activity/profile', (request) => ownActivityPage(context, requireUser(request)))
 
   app.post('/open/api/activity/profile/save', (request) => {
     const me = requireUser(request)
     const cover = rawText(request, 'coverImage')
     if (cover) setTrailCover(context, me, cover)
-    if (isSent(request, 'isPublic')) hide(context, me, 'trail', !flag(request, 'isPublic'))
+    if (isSent(request, 'isPublic')) setHidden(context, me, 'trail', !flag(request, 'isPublic'))
   })
 
   app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {

@@ -18,11 +18,11 @@ import {
   sentCards,
 } from '../../services/cards/requests'
 import { changeMatchSettings, matchSettings } from '../../services/cards/ownSettings'
-import { rainStats } from '../../services/cards/stats'
+import { matchingStats } from '../../services/cards/stats'
 
 /** Business cards: matches, card requests and exchanged cards. */
 export const cardRoutes: Routes = (app, context) => {
-  app.get('/open/mine/card/stat', () => rainStats(context))
+  app.get('/open/mine/card/stat', () => matchingStats(context))
 
   app.get('/open/mine/card/match/quota', (request) => ({
     remain: matchesLeft(context, requireUser(request)),

@@ -2,7 +2,7 @@ import { textLength } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, ids, number, optionalId, rawText, text } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
@@ -16,12 +16,12 @@ const { text: MAX_CHARS, pictures: MAX_PICTURES, mentions: MAX_MENTIONS } = TEXT
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
   app.get('/open/interaction/review/list', (request) =>
-    listComments(context, viewer(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
+    listComments(context, viewerId(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
   )
 
   // An older path without paging: returns a single, long page.
   app.get('/info/addreview_list', (request) =>
-    listComments(context, viewer(request), id(request, 'id'), { page: 1, size: MAX_PAGE_SIZE, offset: 0 }),
+    listComments(context, viewerId(request), id(request, 'id'), { page: 1, size: MAX_PAGE_SIZE, offset: 0 }),
   )
 
   app.post('/open/interaction/review/add', perMinute(30), (request) => {

@@ -2,7 +2,7 @@ import { textLength } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, number, rawText } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { fail } from '../../http/reply'
 import { addDanmaku, listDanmaku } from '../../services/content/danmaku'
@@ -12,7 +12,7 @@ const MAX_CHARS = 200
 /** "/open/interaction/danmu": danmaku, comments that fly over a video at their time. */
 export const danmakuRoutes: Routes = (app, context) => {
   app.get('/open/interaction/danmu/list', (request) =>
-    listDanmaku(context, viewer(request), id(request, 'lordid')),
+    listDanmaku(context, viewerId(request), id(request, 'lordid')),
   )
 
   app.post('/open/interaction/danmu/send', perMinute(30), (request) => {

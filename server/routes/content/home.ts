@@ -1,9 +1,9 @@
 import type { Routes } from '../../context'
 import { flag, id, number, text, integer } from '../../http/input'
-import { viewer } from '../../http/login'
+import { viewerId } from '../../http/login'
 import { MAX_PAGE_SIZE, pagesFrom0 } from '../../http/paging'
 import { randomAvatars } from '../../services/accounts/people'
-import { MAX_SEED, newest, recommend } from '../../services/content/homeFeed'
+import { MAX_SEED, newest, recommendPosts } from '../../services/content/homeFeed'
 import { KIND } from '../../services/content/kinds'
 import { postsNear } from '../../services/exhibitions/lists'
 import { postDetail } from '../../services/content/postDetail'
@@ -11,7 +11,7 @@ import { postDetail } from '../../services/content/postDetail'
 /** "/open/home": feeds and details of posts. */
 export const homeRoutes: Routes = (app, context) => {
   app.get('/open/home/index', (request) => {
-    const me = viewer(request)
+    const me = viewerId(request)
     const paging = pagesFrom0(request)
     const type = text(request, 'pagetype')
     if (type === 'video') return newest(context, me, KIND.video, paging)
@@ -24,11 +24,11 @@ export const homeRoutes: Routes = (app, context) => {
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
     // The app sends no seed without a scene. A fixed one keeps the order across its pages.
-    return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
+    return recommendPosts(context, me, seed || Number(!text(request, 'scene')), paging)
   })
 
   app.get('/open/home/wenda', (request) =>
-    newest(context, viewer(request), KIND.question, pagesFrom0(request)),
+    newest(context, viewerId(request), KIND.question, pagesFrom0(request)),
   )
 
   app.get('/open/home/random-avatars', (request) =>
@@ -37,6 +37,6 @@ export const homeRoutes: Routes = (app, context) => {
 
   // `preview=0` returns the public version of a post. Forms and previews get its author's unpublished changes.
   app.get('/open/home/detail', (request) =>
-    postDetail(context, viewer(request), id(request, 'lordid'), text(request, 'preview') !== '0'),
+    postDetail(context, viewerId(request), id(request, 'lordid'), text(request, 'preview') !== '0'),
   )
 }

@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
 import { flag, id, ids } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { replyWith } from '../../http/reply'
 import {
   addShare,
@@ -37,7 +37,7 @@ export const interactionRoutes: Routes = (app, context) => {
     addView(context, requireUser(request), id(request, 'lordid')),
   )
   app.post('/open/interaction/share', perMinute(30), (request) =>
-    addShare(context, viewer(request), id(request, 'lordid')),
+    addShare(context, viewerId(request), id(request, 'lordid')),
   )
 
   app.get('/open/interaction/state', (request) =>

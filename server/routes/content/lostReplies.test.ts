@@ -3,7 +3,7 @@ import { DAY_MS } from '#shared/durations'
 import { Database } from '../../db/database'
 import { addFile } from '../../db/seed/insert'
 import { removeContent } from '../../services/content/removal'
-import { type Answer, startServer } from '../../testing'
+import { type TestReply, startServer } from '../../testing'
 
 const TXTADD = '/open/home/txtadd'
 const post = { title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
@@ -47,7 +47,7 @@ test.each(FORMS)('$form replaces only the version that it was based on', async (
   const files = upload()
   const save = (clientId: string, over: string, more: object = {}) =>
     me.postJson(path, { ...sent, ...files, statusid: 0, statusId: 0, clientId, over, knows: 0, ...more })
-  const idOf = ({ data }: Answer): number => data.id ?? data
+  const idOf = ({ data }: TestReply): number => data.id ?? data
   const title = (text: string) => ({ [name]: text })
   const stored = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL')
 

@@ -4,7 +4,7 @@ import { ids, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { MAX_ROWS, pagesFrom1 } from '../../http/paging'
 import { clearMarks } from '../../services/content/marks'
-import { draftsOf, markedBy, removeDrafts } from '../../services/content/ownLists'
+import { draftsOf, favouritesOrHistory, removeDrafts } from '../../services/content/ownLists'
 
 /** The signed-in user's drafts, favourites and history, by type: work, zhan, product and activity. */
 export const ownListRoutes: Routes = (app, context) => {
@@ -16,14 +16,14 @@ export const ownListRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/mine/collect', (request) =>
-    markedBy(context, requireUser(request), 'collect', text(request, 'type'), pagesFrom1(request)),
+    favouritesOrHistory(context, requireUser(request), 'collect', text(request, 'type'), pagesFrom1(request)),
   )
   app.post('/open/mine/collect/batch-cancel', (request) =>
     clearMarks(context, requireUser(request), 'collect', selectedIds(request)),
   )
 
   app.get('/open/mine/browse', (request) =>
-    markedBy(context, requireUser(request), 'view', text(request, 'type'), pagesFrom1(request)),
+    favouritesOrHistory(context, requireUser(request), 'view', text(request, 'type'), pagesFrom1(request)),
   )
   app.post('/open/mine/browse/batch-delete', (request) =>
     clearMarks(context, requireUser(request), 'view', selectedIds(request)),

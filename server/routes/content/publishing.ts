@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { OPEN_TO, SEEN_BY } from '#shared/audience'
+import { INTERACTION_RIGHT, VISIBILITY } from '#shared/audience'
 import { htmlToText } from '#shared/htmlText'
 import { TEXT_LIMITS } from '#shared/textLimits'
 import { DRAFT, POST_STATE } from '#shared/states'
@@ -32,16 +32,28 @@ const MAX_TITLE_CHARS: Partial<Record<Kind, number>> = {
 
 /** Columns of all posts. Their author comes from the login, never from the form. */
 function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: number): PostColumns {
-  const power = integer(request, 'datapower', SEEN_BY.all, SEEN_BY.all, SEEN_BY.allBut)
-  const userListName = { [SEEN_BY.some]: 'useryes', [SEEN_BY.allBut]: 'userno' }[power]
+  const power = integer(request, 'datapower', VISIBILITY.all, VISIBILITY.all, VISIBILITY.allBut)
+  const userListName = { [VISIBILITY.some]: 'useryes', [VISIBILITY.allBut]: 'userno' }[power]
   return {
     title: text(request, 'title', maxTitleChars),
     body: cleanHtml(context, rawText(request, 'content')),
     imgs: sentPictures(context, rawText(request, 'imgs')).slice(0, TEXT_LIMITS.post.pictures).join(';'),
     power,
     power_ids: JSON.stringify(userListName ? ids(request, userListName) : []),
-    who_comment: integer(request, 'whocanping', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
-    who_share: integer(request, 'whocanzhuan', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
+    who_comment: integer(
+      request,
+      'whocanping',
+      INTERACTION_RIGHT.all,
+      INTERACTION_RIGHT.all,
+      INTERACTION_RIGHT.author,
+    ),
+    who_share: integer(
+      request,
+      'whocanzhuan',
+      INTERACTION_RIGHT.all,
+      INTERACTION_RIGHT.all,
+      INTERACTION_RIGHT.author,
+    ),
     download: integer(request, 'allowdownload', 1, 0, 1),
     // Privacy: only a place that the user has marked is stored, not the device's position.
     place: text(request, 'locationName', 100) || null,

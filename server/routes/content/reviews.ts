@@ -1,6 +1,6 @@
 import type { Routes } from '../../context'
 import { id, text } from '../../http/input'
-import { viewer } from '../../http/login'
+import { viewerId } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { listReviews } from '../../services/content/reviews'
 
@@ -11,7 +11,7 @@ export const reviewRoutes: Routes = (app, context) => {
     app.get(path, (request) =>
       listReviews(
         context,
-        viewer(request),
+        viewerId(request),
         id(request, 'id'),
         text(request, 'filter'),
         pagesFrom1(request, 10),

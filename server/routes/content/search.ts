@@ -1,19 +1,19 @@
 import type { Routes } from '../../context'
 import { text, integer } from '../../http/input'
 import { SEARCH } from '../../http/rateLimits'
-import { viewer } from '../../http/login'
+import { viewerId } from '../../http/login'
 import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { searchPeople } from '../../services/accounts/people'
 import { searchContent } from '../../services/content/search'
 import { listTopics, searchTopics } from '../../services/content/topics'
-import { clearSearchHistory, hotWords, rememberSearch, searchHistory } from '../../services/searches'
+import { clearSearchHistory, trendingSearches, rememberSearch, searchHistory } from '../../services/searches'
 
 const MAX_KEYWORD_CHARS = 50
 
 /** Full-text search for content, users and topics. */
 export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search', SEARCH, (request) => {
-    const me = viewer(request)
+    const me = viewerId(request)
     const keyword = text(request, 'keyword', MAX_KEYWORD_CHARS)
     const paging = pagesFrom1(request)
     if (me && keyword && paging.page === 1) rememberSearch(context, me, keyword)
@@ -22,7 +22,7 @@ export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search/posts', SEARCH, (request) =>
     searchContent(
       context,
-      viewer(request),
+      viewerId(request),
       text(request, 'keyword', MAX_KEYWORD_CHARS),
       0,
       pagesFrom1(request),
@@ -31,7 +31,7 @@ export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search/exhibitions', SEARCH, (request) =>
     searchContent(
       context,
-      viewer(request),
+      viewerId(request),
       text(request, 'keyword', MAX_KEYWORD_CHARS),
       1,
       pagesFrom1(request),
@@ -40,7 +40,7 @@ export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search/users', SEARCH, (request) =>
     searchPeople(
       context,
-      viewer(request),
+      viewerId(request),
       text(request, 'keyword', MAX_KEYWORD_CHARS),
       pagesFrom1(request, 30),
     ),
@@ -58,15 +58,15 @@ export const searchRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/api/search/hot', (request) =>
-    hotWords(context, integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)),
+    trendingSearches(context, integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)),
   )
   app.get('/open/api/search/history', (request) => {
-    const me = viewer(request)
+    const me = viewerId(request)
     return me ? searchHistory(context, me, integer(request, 'limit', 20, 1, MAX_PAGE_SIZE)) : []
   })
   // Guests have no history on the server.
   app.delete('/open/api/search/history', (request) => {
-    const me = viewer(request)
+    const me = viewerId(request)
     if (me) clearSearchHistory(context, me)
   })
 }

@@ -1,6 +1,6 @@
 import type { Routes } from '../../context'
 import { id, text, integer } from '../../http/input'
-import { viewer } from '../../http/login'
+import { viewerId } from '../../http/login'
 import { MAX_HEAVY_PAGE_SIZE, MAX_ROWS, MAX_PAGE_SIZE, pageWithTotal, pagesFrom0 } from '../../http/paging'
 import { countTopics, listTopics, topicDetail, topicsNear } from '../../services/content/topics'
 
@@ -30,7 +30,7 @@ export const topicRoutes: Routes = (app, context) => {
   app.get('/open/home/huati/info', (request) =>
     topicDetail(
       context,
-      viewer(request),
+      viewerId(request),
       id(request, 'talkid'),
       pagesFrom0(request, 'p', 10, MAX_HEAVY_PAGE_SIZE),
     ),

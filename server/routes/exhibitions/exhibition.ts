@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
 import { fields, id, json } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { hasArrived, idempotent } from '../../http/idempotency'
 import { bookBooth, bookTickets } from '../../services/exhibitions/bookings'
 import { exhibitionDetail } from '../../services/exhibitions/detail'
@@ -11,11 +11,11 @@ import { similarExhibitions } from '../../services/exhibitions/lists'
 export const exhibitionRoutes: Routes = (app, context) => {
   // `preview` is ignored, since only its author can see an exhibition that isn't public.
   app.get('/open/exhibition/detail', (request) =>
-    exhibitionDetail(context, viewer(request), id(request, 'id')),
+    exhibitionDetail(context, viewerId(request), id(request, 'id')),
   )
 
   app.get('/open/exhibition/recommend', (request) =>
-    similarExhibitions(context, viewer(request), id(request, 'excludeId')),
+    similarExhibitions(context, viewerId(request), id(request, 'excludeId')),
   )
 
   for (const kind of ['ticket', 'booth'])

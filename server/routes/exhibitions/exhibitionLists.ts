@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
 import { flag, id, number, optionalId, text, integer } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { CHOICE, choiceTree } from '../../services/choices'
 import { MAX_SEED } from '../../services/content/homeFeed'
@@ -20,17 +20,19 @@ export const exhibitionListRoutes: Routes = (app, context) => {
   // The weekly top ten and the full ranking have the same order, so both begin with the same exhibitions.
   app.get('/open/durad/zhan/rank', (request) => {
     const size = integer(request, 'limit', 10, 1, 50)
-    return ranking(context, viewer(request), pagesFrom1(request, size))
+    return ranking(context, viewerId(request), pagesFrom1(request, size))
   })
 
   app.get('/open/durad/zhan/recommend', (request) => {
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
-    return recommendExhibitions(context, viewer(request), seed, pagesFrom1(request, 10))
+    return recommendExhibitions(context, viewerId(request), seed, pagesFrom1(request, 10))
   })
 
-  app.get('/open/durad/zhan/ongoing', (request) => ongoing(context, viewer(request), pagesFrom1(request, 30)))
+  app.get('/open/durad/zhan/ongoing', (request) =>
+    ongoing(context, viewerId(request), pagesFrom1(request, 30)),
+  )
 
-  app.get('/open/durad/zhan/upcoming', (request) => upcoming(context, viewer(request)))
+  app.get('/open/durad/zhan/upcoming', (request) => upcoming(context, viewerId(request)))
 
   app.get('/open/durad/zhan/city', (request) => {
     const place = {
@@ -39,7 +41,7 @@ export const exhibitionListRoutes: Routes = (app, context) => {
       latitude: number(request, 'latitude'),
       longitude: number(request, 'longitude'),
     }
-    return exhibitionsNear(context, viewer(request), place, pagesFrom1(request))
+    return exhibitionsNear(context, viewerId(request), place, pagesFrom1(request))
   })
 
   // `regionType` is ignored, since an id identifies its region.
@@ -51,7 +53,7 @@ export const exhibitionListRoutes: Routes = (app, context) => {
       industry: optionalId(request, 'typecode1'),
       part: optionalId(request, 'typecode2'),
     }
-    return filteredExhibitions(context, viewer(request), filter, pagesFrom1(request))
+    return filteredExhibitions(context, viewerId(request), filter, pagesFrom1(request))
   })
 
   app.get('/open/durad/region/tree', () => choiceTree(context, CHOICE.region, { depth: 2 }))
@@ -62,7 +64,7 @@ export const exhibitionListRoutes: Routes = (app, context) => {
 
   app.get('/open/durad/region/city/match', (request) => {
     const [country, address] = [id(request, 'countryId'), text(request, 'addr')]
-    const city = cityInAddress(context, viewer(request), country, address)
+    const city = cityInAddress(context, viewerId(request), country, address)
     return { cityId: city?.id ?? 0, name: city?.name ?? '' }
   })
 

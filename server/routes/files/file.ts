@@ -1,6 +1,6 @@
 import type { Context, Routes } from '../../context'
 import { text } from '../../http/input'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { mediaUrl, origin } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile, receiveUpload, signedUrl } from '../../services/files/files'
@@ -26,7 +26,7 @@ export const fileRoutes: Routes = (app, context) => {
     return { url: key, signedUrl: readableUrl(context, userId, key) }
   })
 
-  app.get('/open/file/sign-url', (request) => readableUrl(context, viewer(request), text(request, 'key')))
+  app.get('/open/file/sign-url', (request) => readableUrl(context, viewerId(request), text(request, 'key')))
 }
 
 /** Only its owner can open a private file. */

@@ -2,12 +2,12 @@ import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
 import { fields, id, json, optionalId, optionalNumber, text, integer } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
-import { requireUser, viewer } from '../../http/login'
+import { requireUser, viewerId } from '../../http/login'
 import { hasArrived, idempotent } from '../../http/idempotency'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { KIND } from '../../services/content/kinds'
-import { productDetail, productWords } from '../../services/products/detail'
+import { productDetail, productDescription } from '../../services/products/detail'
 import { newestProducts, recommendProducts } from '../../services/products/lists'
 import { isHeldByBuyer } from '../../services/orders/transitions'
 import { createOrder, readBooker, readTravelers } from '../../services/products/orders'
@@ -16,29 +16,31 @@ import { listSkus } from '../../services/products/skus'
 /** Lists, details and orders of group tours and visa services. */
 export const productRoutes: Routes = (app, context) => {
   app.get('/open/durad/pro/recommend', (request) =>
-    recommendProducts(context, viewer(request), pagesFrom1(request, 10)),
+    recommendProducts(context, viewerId(request), pagesFrom1(request, 10)),
   )
 
   app.get('/open/durad/pro/visa', (request) =>
-    newestProducts(context, viewer(request), KIND.visa, pagesFrom1(request, 10)),
+    newestProducts(context, viewerId(request), KIND.visa, pagesFrom1(request, 10)),
   )
 
   app.get('/open/durad/pro/group', (request) =>
-    newestProducts(context, viewer(request), KIND.groupTour, pagesFrom1(request, 10)),
+    newestProducts(context, viewerId(request), KIND.groupTour, pagesFrom1(request, 10)),
   )
 
   app.get('/open/durad/pro/detail/:id', (request) =>
-    productDetail(context, viewer(request), idInPath(request)),
+    productDetail(context, viewerId(request), idInPath(request)),
   )
 
-  app.get('/open/durad/pro/sku/list/:id', (request) => listSkus(context, viewer(request), idInPath(request)))
+  app.get('/open/durad/pro/sku/list/:id', (request) =>
+    listSkus(context, viewerId(request), idInPath(request)),
+  )
 
   for (const kind of ['group', 'visa']) {
     app.get(`/open/${kind}/publicDetail`, (request) =>
-      productWords(context, viewer(request), id(request, 'id')),
+      productDescription(context, viewerId(request), id(request, 'id')),
     )
 
-    app.get(`/open/${kind}/skus`, (request) => listSkus(context, viewer(request), id(request, 'id')))
+    app.get(`/open/${kind}/skus`, (request) => listSkus(context, viewerId(request), id(request, 'id')))
   }
 
   const isStillValid = ({ orderId }: { orderId: number }) => isHeldByBuyer(context, orderId)

@@ -1,9 +1,9 @@
-import { EMAIL_MAX, isEmail, isPhone, passwordError } from '#shared/contacts'
+import { MAX_EMAIL_LENGTH, isEmail, isPhone, passwordError } from '#shared/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'
 import { sendNewCode, verifyCode } from './codes'
-import { type Asker, endSessions } from './sessions'
+import { type CurrentSession, endSessions } from './sessions'
 import { findUser, type UserRow } from './users'
 
 export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
@@ -22,7 +22,13 @@ export async function preparePassword(context: Context, me: number, password: st
 }
 
 /** Ends all other sessions, in case the old password was known to others. */
-export function changePassword(context: Context, me: number, hash: string, code: string, asker: Asker): void {
+export function changePassword(
+  context: Context,
+  me: number,
+  hash: string,
+  code: string,
+  asker: CurrentSession,
+): void {
   const isRetry = findUser(context.db, me)!.password === hash
   verifyCode(context, 'password', phoneOf(context, me), code, asker.ip, isRetry)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
@@ -44,7 +50,7 @@ export async function changePhone(
   me: number,
   phone: string,
   code: string,
-  asker: Asker,
+  asker: CurrentSession,
 ): Promise<void> {
   const { db } = context
   const { phone: old } = findUser(db, me)!
@@ -73,7 +79,7 @@ async function warn({ sendText }: Context, phone: string, message: string): Prom
 const maskPhone = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(-4)}`
 
 export async function sendEmailCode(context: Context, email: string, ip: string): Promise<void> {
-  if (!isEmail(email) || email.length > EMAIL_MAX) fail(400, '请输入正确的邮箱')
+  if (!isEmail(email) || email.length > MAX_EMAIL_LENGTH) fail(400, '请输入正确的邮箱')
   await sendNewCode(context, 'email', email, ip)
 }
 

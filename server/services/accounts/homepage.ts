@@ -1,5 +1,5 @@
 import { calcMatchScore } from '../cards/matchScore'
-import { namedIdentities } from '#shared/matchSettings'
+import { specificIdentities } from '#shared/matchSettings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
@@ -52,7 +52,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     fanCount: user.fans,
     ...verified,
     identity: identityText(verified),
-    identities: namedIdentities(identities),
+    identities: specificIdentities(identities),
     cardVisibleCustom,
     contactSetting: privacy.contact,
     exchanged,

@@ -16,7 +16,7 @@ export const ownSettings = ({ db }: Context, userId: number): Settings => ({
 })
 
 /** Whether the user wants to hear of new posts by people they follow. */
-export function hearsOfFollowed(context: Context, userId: number): boolean {
+export function wantsFollowedPosts(context: Context, userId: number): boolean {
   const { followNotify, notifyEnabled } = ownSettings(context, userId)
   return followNotify && notifyEnabled
 }

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { bigramPhrase } from '../../db/bigrams'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
-import { OPEN_MS } from '../cards/requests'
+import { REQUEST_LIFETIME_MS } from '../cards/requests'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 
@@ -44,7 +44,7 @@ export function listPeople(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
      WHERE u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword))
      ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
-    { user, keyword, open: context.now() - OPEN_MS, size: paging.size, offset: paging.offset },
+    { user, keyword, open: context.now() - REQUEST_LIFETIME_MS, size: paging.size, offset: paging.offset },
   )
   return pageWithMore(peopleOf(context, me, found), paging)
 }

@@ -1,18 +1,18 @@
-import { EMAIL_MAX, isEmail, isUsername } from '#shared/contacts'
+import { MAX_EMAIL_LENGTH, isEmail, isUsername } from '#shared/contacts'
 import { truncate } from '#shared/characters'
 import { TEXT_LIMITS } from '#shared/textLimits'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { dateText, parseTime } from '../../time'
 import { storedPictures } from '../files/files'
-import { type Hidden, hide, isUsernameTaken } from './users'
+import { type HideableField, setHidden, isUsernameTaken } from './users'
 
 /** Text fields by their names in the app: column and maximum length. */
 const TEXT_FIELDS = {
   nickname: ['nickname', TEXT_LIMITS.profile.nickname],
   bio: ['bio', TEXT_LIMITS.profile.bio],
   company: ['company', TEXT_LIMITS.profile.company],
-  email: ['email', EMAIL_MAX],
+  email: ['email', MAX_EMAIL_LENGTH],
   province: ['province', 40],
   cityName: ['city', 40],
   business1: ['industry', 40],
@@ -21,7 +21,7 @@ const TEXT_FIELDS = {
 } as const
 
 /** Switches that hide a field if they are 0. `pianhaokaiguan` hides if it is 1. */
-const VISIBILITY_SWITCHES: Record<string, Hidden> = {
+const VISIBILITY_SWITCHES: Record<string, HideableField> = {
   cityIsPublic: 'city',
   titleIsPublic: 'title',
   business1IsPublic: 'industry',
@@ -47,7 +47,8 @@ export function changeProfile(context: Context, me: number, sent: Change): void 
   db.transaction(() => {
     for (const [column, value] of Object.entries(columns))
       db.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, me)
-    for (const [field, isHidden] of Object.entries(hidden)) hide(context, me, field as Hidden, isHidden)
+    for (const [field, isHidden] of Object.entries(hidden))
+      setHidden(context, me, field as HideableField, isHidden)
   })
 }
 
@@ -102,7 +103,7 @@ function readTags(tags: unknown): string[] {
   return [...new Set(texts.filter(Boolean))].slice(0, MAX_TAGS)
 }
 
-function visibilityChanges({ pianhaokaiguan, ...change }: Change): Partial<Record<Hidden, boolean>> {
+function visibilityChanges({ pianhaokaiguan, ...change }: Change): Partial<Record<HideableField, boolean>> {
   const switches = Object.entries(VISIBILITY_SWITCHES).filter(([name]) => change[name] !== undefined)
   return {
     ...Object.fromEntries(switches.map(([name, field]) => [field, Number(change[name]) === 0])),

@@ -59,13 +59,13 @@ export function endSession({ db, disconnectSignedOut }: Context, hash: string): 
 }
 
 /** The session from which a change was requested. */
-export interface Asker {
+export interface CurrentSession {
   token: string
   ip: string
 }
 
 /** Ends all sessions of a user except that of `asker`, whose IP address is then the only known one. */
-export function endSessions(context: Context, userId: number, asker?: Asker): void {
+export function endSessions(context: Context, userId: number, asker?: CurrentSession): void {
   const { db, disconnectSignedOut } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(asker?.token ?? ''))
   db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // QR logins not yet picked up

@@ -1,5 +1,5 @@
 import { MINUTE_MS } from '#shared/durations'
-import { CARD_BASE_FIELDS, namedIdentities } from '#shared/matchSettings'
+import { CARD_BASE_FIELDS, specificIdentities } from '#shared/matchSettings'
 import { CARD_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import type { Database } from '../../db/database'
@@ -35,7 +35,7 @@ export interface UserRow {
 }
 
 /** Fields that a user can hide from others. */
-export type Hidden = 'city' | 'title' | 'industry' | 'expos' | 'trail'
+export type HideableField = 'city' | 'title' | 'industry' | 'expos' | 'trail'
 
 /** Values of `VERIFICATION` as a person, as an enterprise, and in a role. */
 export interface Verification {
@@ -88,16 +88,19 @@ export function ownRecord({ db }: Context, userId: number) {
     fanCount: user.fans,
     ...verified,
     identity: identityText(verified),
-    identities: namedIdentities(card.identities ?? []),
+    identities: specificIdentities(card.identities ?? []),
     cardVisibleCustom: card.cardVisibleCustom ?? CARD_BASE_FIELDS,
   }
 }
 
 /** Whether a field is hidden from the viewer `me` (0: the public). Users see their own fields. */
-export const isHidden = (user: Partial<UserRow> & Pick<UserRow, 'hidden'>, field: Hidden, me = 0): boolean =>
-  !(me && user.id === me) && (JSON.parse(user.hidden) as string[]).includes(field)
+export const isHidden = (
+  user: Partial<UserRow> & Pick<UserRow, 'hidden'>,
+  field: HideableField,
+  me = 0,
+): boolean => !(me && user.id === me) && (JSON.parse(user.hidden) as string[]).includes(field)
 
-export function hide({ db }: Context, userId: number, field: Hidden, isHidden: boolean): void {
+export function setHidden({ db }: Context, userId: number, field: HideableField, isHidden: boolean): void {
   const hidden = JSON.parse(findUser(db, userId)!.hidden) as string[]
   const others = hidden.filter((known) => known !== field)
   const next = JSON.stringify(isHidden ? [...others, field] : others)

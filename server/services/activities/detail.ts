@@ -11,7 +11,7 @@ import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
 import { avatarsOf, distanceTo, tagsOf } from './activities'
-import { TAKEN } from './companions'
+import { ACTIVE_SIGNUP } from './companions'
 
 const MAX_AVATARS = 8
 
@@ -114,7 +114,7 @@ function organiser({ db }: Context, userId: number) {
 const guestAvatars = ({ db }: Context, id: number): string[] =>
   db
     .column<string>(
-      `SELECT u.avatar FROM (SELECT max(id) AS last, buyer_id FROM orders WHERE content_id = ? AND ${TAKEN}
+      `SELECT u.avatar FROM (SELECT max(id) AS last, buyer_id FROM orders WHERE content_id = ? AND ${ACTIVE_SIGNUP}
          GROUP BY buyer_id ORDER BY last DESC LIMIT ${MAX_AVATARS}) o
        JOIN users u ON u.id = o.buyer_id WHERE u.avatar IS NOT NULL ORDER BY o.last DESC`,
       id,
@@ -122,4 +122,5 @@ const guestAvatars = ({ db }: Context, id: number): string[] =>
     .map(mediaUrl)
 
 export const hasJoined = ({ db }: Context, userId: number, id: number): boolean =>
-  db.value(`SELECT 1 FROM orders WHERE content_id = ? AND buyer_id = ? AND ${TAKEN}`, id, userId) === 1
+  db.value(`SELECT 1 FROM orders WHERE content_id = ? AND buyer_id = ? AND ${ACTIVE_SIGNUP}`, id, userId) ===
+  1

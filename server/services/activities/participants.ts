@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, pageWithTotal, type Paging } from '../../http/paging'
 import { isVerified, visibleField, type UserRow } from '../accounts/users'
 import { visibleContent } from '../content/content'
-import { companionsOf, TAKEN } from './companions'
+import { companionsOf, ACTIVE_SIGNUP } from './companions'
 
 export type Participation = 'joined' | 'wish'
 
@@ -22,7 +22,7 @@ const QUERIES: Record<Participation, string> = {
   joined: `SELECT ${COLUMNS}, EXISTS(SELECT 1 FROM orders later WHERE later.content_id = o.content_id
       AND later.buyer_id = o.buyer_id AND later.id > o.id AND later.kind = 'signup'
       AND later.status IN('open', 'used')) AS is_companion
-    FROM (SELECT id, content_id, buyer_id FROM orders WHERE content_id = :id AND ${TAKEN}
+    FROM (SELECT id, content_id, buyer_id FROM orders WHERE content_id = :id AND ${ACTIVE_SIGNUP}
       ORDER BY id DESC LIMIT :size OFFSET :offset) o
     JOIN users u ON u.id = o.buyer_id ORDER BY o.id DESC`,
   wish: `SELECT ${COLUMNS}, 0 AS is_companion

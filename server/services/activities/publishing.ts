@@ -10,7 +10,7 @@ import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { announce, linkedExhibition } from '../content/publishing'
+import { announcePost, linkedExhibition } from '../content/publishing'
 import { removeOwn } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -35,7 +35,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       if (before) update(context, id, { ...columns, data: sentFacts(save, columns.data) })
       if (isPublic) {
         publish(context, me, id, columns)
-        announce(context, id)
+        announcePost(context, id)
       }
       if (before) notifyMoved(context, before)
       return id

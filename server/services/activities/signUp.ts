@@ -1,4 +1,4 @@
-import { MAX_PLACES, type ActivityRegistrant, REGISTRANT_LIMITS, signUpError } from '#shared/signUp'
+import { MAX_REGISTRANTS, type ActivityRegistrant, REGISTRANT_LIMITS, signUpError } from '#shared/signUp'
 import { truncate } from '#shared/characters'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
@@ -86,7 +86,7 @@ function refuseOverbooking(activity: ContentRow, quantity: number): void {
   const left = places - activity.sold
   if (left <= 0) fail(409, '名额已满')
   if (quantity > left) fail(409, `仅剩${left}个名额`)
-  if (quantity > MAX_PLACES) fail(400, `单次最多报名${MAX_PLACES}人`)
+  if (quantity > MAX_REGISTRANTS) fail(400, `单次最多报名${MAX_REGISTRANTS}人`)
 }
 
 function addTicket(

@@ -9,7 +9,7 @@ import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { storedPictures } from '../files/files'
 import { activitiesOf } from './activities'
-import { companionsOf, TAKEN } from './companions'
+import { companionsOf, ACTIVE_SIGNUP } from './companions'
 
 const MAX_SHOWN = 100
 /** A user's preferences are computed from this many activities. */
@@ -60,7 +60,7 @@ export function attendedActivities(context: Context, me: number, userId: number)
   if (userId !== me && isHidden(userOf(context, userId), 'trail')) return []
 
   const ids = context.db.column(
-    `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN}) o
+    `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${ACTIVE_SIGNUP}) o
      CROSS JOIN content c ON c.id = o.content_id ORDER BY c.start_at DESC LIMIT ${MAX_ROWS}`,
     userId,
   )
@@ -81,7 +81,7 @@ const trailItems = (context: Context, me: number, ids: number[], limit = MAX_SHO
 
 function preferencesOf({ db }: Context, userId: number) {
   const [top1 = '', top2 = '', top3 = ''] = db.column<string>(
-    `SELECT d.name FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN} LIMIT ${MAX_ANALYZED_SIGNUPS}) o
+    `SELECT d.name FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${ACTIVE_SIGNUP} LIMIT ${MAX_ANALYZED_SIGNUPS}) o
      CROSS JOIN content c ON c.id = o.content_id JOIN dics d ON d.id = c.cat_id
      GROUP BY d.id ORDER BY count(*) DESC, d.sort LIMIT 3`,
     userId,
@@ -90,7 +90,7 @@ function preferencesOf({ db }: Context, userId: number) {
 }
 
 /** Settings of the user's own activity page. */
-export function ownTrail(context: Context, userId: number) {
+export function ownActivityPage(context: Context, userId: number) {
   const user = userOf(context, userId)
   return {
     coverImage: mediaUrl(user.trail_cover),

@@ -3,8 +3,8 @@ import {
   CONTACT,
   DEFAULT_MATCH_SETTINGS,
   type MatchSettings,
-  namedIdentities,
-  OWN_CHOICE,
+  specificIdentities,
+  CUSTOM_CHOICE,
   mergeMatchSettings,
 } from '#shared/matchSettings'
 import { visibleField, type UserRow } from '../accounts/users'
@@ -43,7 +43,7 @@ export function cardFields(user: UserRow, acquaintance: Acquaintance) {
   const onCard = (field: string, value: string): string => (cardVisibleCustom.includes(field) ? value : '')
   // Cards show the region, unless a custom selection leaves it out.
   const region = (value: string): string =>
-    privacy.cardVisible === OWN_CHOICE ? onCard('region', value) : value
+    privacy.cardVisible === CUSTOM_CHOICE ? onCard('region', value) : value
   return {
     province: region(visibleField(user, 'province')),
     city: region(visibleField(user, 'city')),
@@ -52,7 +52,7 @@ export function cardFields(user: UserRow, acquaintance: Acquaintance) {
     business2: '',
     company: onCard('company', user.company ?? ''),
     email: contactOf(user, acquaintance).email,
-    identities: namedIdentities(identities),
+    identities: specificIdentities(identities),
   }
 }
 
@@ -63,5 +63,5 @@ export const ownMatchProfile = (user: UserRow): MatchProfile => ({
   title: user.profession,
   company: user.company,
   business1: user.industry,
-  identities: namedIdentities(cardSettings(user).identities),
+  identities: specificIdentities(cardSettings(user).identities),
 })

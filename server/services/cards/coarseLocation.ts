@@ -33,7 +33,7 @@ export const coarseDistanceKm = (one: Point, other: Point): number =>
   Math.round(distanceKm(centerOf(cellOf(one)), centerOf(cellOf(other))))
 
 /** The distance as text: "附近" within the range in which the user looks for people. */
-export function distanceFrom(me: Point, other: Point, rangeKm?: number): string {
+export function coarseDistanceText(me: Point, other: Point, rangeKm?: number): string {
   if (rangeKm && mayBeWithin(rangeKm, me, other)) return '附近'
 
   const km = coarseDistanceKm(me, other)

@@ -19,8 +19,8 @@ import { KIND } from '../content/kinds'
 import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
 import { levelOf } from './level'
 import { hasMatched, matchesLeft, recordMatch } from './quota'
-import { OPEN_MS } from './requests'
-import { boundingBox, distanceFrom, coarseDistanceKm, mayBeWithin } from './coarseLocation'
+import { REQUEST_LIFETIME_MS } from './requests'
+import { boundingBox, coarseDistanceText, coarseDistanceKm, mayBeWithin } from './coarseLocation'
 
 /** Radius per choice; a hall is about 300 m long. "全场范围" has no limit. */
 const RANGE_KM: Record<string, number> = {
@@ -105,7 +105,7 @@ function matchItem(
     avatar: mediaUrl(person.avatar),
     distance:
       acquaintance.matched && here && there
-        ? distanceFrom(here, there, RANGE_KM[cardSettings(mine).range])
+        ? coarseDistanceText(here, there, RANGE_KM[cardSettings(mine).range])
         : '',
     matchScore: calcMatchScore(me, fields),
     matchReasons: matchReasons(me, fields),
@@ -167,7 +167,7 @@ function nearby(context: Context, mine: Person, { range }: MatchSettings): Candi
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = :me AND to_id = u.id AND (status OR created_at > :open))
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = u.id AND to_id = :me AND (status OR created_at > :open))
      ORDER BY u.seen_at DESC LIMIT ${MAX_CANDIDATES}`,
-    { me: mine.id, ids: JSON.stringify(ids), open: now() - OPEN_MS },
+    { me: mine.id, ids: JSON.stringify(ids), open: now() - REQUEST_LIFETIME_MS },
   )
 }
 

@@ -7,7 +7,7 @@ import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { findUser, requireViewableUser, type UserRow } from '../accounts/users'
-import { findPrivateChat, refuseWhenUnwanted } from '../chats/chats'
+import { findPrivateChat, requireMessagingAllowed } from '../chats/chats'
 import { hasMark } from '../content/marks'
 import { addNotice } from '../notices'
 import { cardFields, ownMatchProfile } from './cardFields'
@@ -15,7 +15,7 @@ import { hasMatched } from './quota'
 
 /** Requests to exchange business cards expire after this time. */
 const OPEN_DAYS = 7
-export const OPEN_MS = OPEN_DAYS * DAY_MS
+export const REQUEST_LIFETIME_MS = OPEN_DAYS * DAY_MS
 
 const MAX_CARDS = 200
 
@@ -48,11 +48,11 @@ function listCards({ db }: Context, me: number, list: keyof typeof LISTS, rule =
 }
 
 function statusOf({ now }: Context, { status, created_at }: Pick<CardRow, 'status' | 'created_at'>): number {
-  return status === CARD_STATE.open && created_at <= now() - OPEN_MS ? CARD_STATE.expired : status
+  return status === CARD_STATE.open && created_at <= now() - REQUEST_LIFETIME_MS ? CARD_STATE.expired : status
 }
 
 const daysLeft = ({ now }: Context, sentAt: number): number =>
-  Math.max(0, Math.ceil((sentAt + OPEN_MS - now()) / DAY_MS))
+  Math.max(0, Math.ceil((sentAt + REQUEST_LIFETIME_MS - now()) / DAY_MS))
 
 export const receivedCards = (context: Context, me: number) =>
   cardItems(context, me, listCards(context, me, 'received')).map((card) => ({
@@ -129,7 +129,7 @@ export function sendCard(context: Context, me: number, other: number): { session
   const { db, now } = context
   if (me === other) fail(400, '不能给自己递名片')
   requireViewableUser(db, other)
-  refuseWhenUnwanted(context, me, other)
+  requireMessagingAllowed(context, me, other)
 
   db.transaction(() => {
     const previous = lastCard(context, me, other)
@@ -163,7 +163,7 @@ export function answerCard(context: Context, me: number, cardId: number, accepts
   const status = statusOf(context, card)
   if (status === CARD_STATE.expired) fail(460, '名片请求已过期')
   if (status !== CARD_STATE.open) fail(460, '该名片请求已处理')
-  if (accepts) refuseWhenUnwanted(context, me, card.from_id)
+  if (accepts) requireMessagingAllowed(context, me, card.from_id)
   db.transaction(() => {
     db.run('UPDATE cards SET status = ?, handled_at = ? WHERE id = ?', answer, now(), cardId)
     if (accepts) notify(context, me, card.from_id, '已同意与您交换名片', `/pages/messages/info?userId=${me}`)

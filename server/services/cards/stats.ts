@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { dayStart } from '../../time'
 
 /** Users with a known position, and card exchanges today. */
-export const rainStats = ({ db, now }: Context) => ({
+export const matchingStats = ({ db, now }: Context) => ({
   participantCount: db.value<number>(
     'SELECT count(*) FROM users WHERE deleted_at IS NULL AND lat BETWEEN -90 AND 90',
   )!,

@@ -41,7 +41,7 @@ export function openPrivateChat(context: Context, me: number, other: number): nu
 }
 
 /** Shown to removed users in a chat that they still have open, and when they try to join again. */
-export const REMOVED = '你已被移出群聊，需要重新邀请才能加入'
+export const REMOVED_FROM_GROUP = '你已被移出群聊，需要重新邀请才能加入'
 export const GROUP_GONE = '群聊不存在或已解散'
 
 /** Finds a chat of which the user is a member, or fails with the reason. */
@@ -63,7 +63,7 @@ function refusalReason(db: Context['db'], userId: number, chatId: number): strin
     userId,
   )
   if (membership?.closed_at) return GROUP_GONE
-  return membership?.removed ? REMOVED : '无权访问该会话'
+  return membership?.removed ? REMOVED_FROM_GROUP : '无权访问该会话'
 }
 
 export const isMember = ({ db }: Context, userId: number, chatId: number): boolean =>
@@ -76,7 +76,7 @@ export const memberIds = ({ db }: Context, chatId: number): number[] =>
     .map((member) => member.user_id)
 
 /** Refuses messages to deleted accounts, and between users of whom one has blocked the other. */
-export function refuseWhenUnwanted(context: Context, sender: number, receiver: number): void {
+export function requireMessagingAllowed(context: Context, sender: number, receiver: number): void {
   if (!findUser(context.db, receiver)) fail(460, '对方已注销账号，无法发送消息')
   if (hasMark(context, receiver, 'block', sender)) fail(460, '对方已拒收你的消息')
   if (hasMark(context, sender, 'block', receiver)) fail(460, '你已拉黑对方，无法发送消息')

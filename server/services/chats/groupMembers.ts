@@ -16,7 +16,13 @@ interface Candidate {
 }
 
 /** Authorization: finds a group in which the user has at least this role, or fails with `refusal`. */
-export function groupAs(context: Context, userId: number, groupId: number, role: number, refusal: string) {
+export function requireGroupRole(
+  context: Context,
+  userId: number,
+  groupId: number,
+  role: number,
+  refusal: string,
+) {
   existingGroup(context, groupId)
   const group = ownChat(context, userId, groupId)
   const own = roleOf(context, userId, groupId)!
@@ -28,7 +34,7 @@ const roleOf = ({ db }: Context, userId: number, groupId: number): number | unde
   db.value('SELECT role FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', groupId, userId)
 
 const groupAsAdmin = (context: Context, userId: number, groupId: number, action: string) =>
-  groupAs(context, userId, groupId, GROUP_ROLE.admin, `只有群主/管理员可以${action}成员`)
+  requireGroupRole(context, userId, groupId, GROUP_ROLE.admin, `只有群主/管理员可以${action}成员`)
 
 /** The followers of ":me" who may be invited to ":groupId". */
 const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
@@ -134,7 +140,7 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
 }
 
 export function dissolveGroup(context: Context, userId: number, groupId: number): void {
-  groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以解散群聊')
+  requireGroupRole(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以解散群聊')
   context.db.run('UPDATE chats SET closed_at = ? WHERE id = ?', context.now(), groupId)
   for (const member of memberIds(context, groupId)) notifyRemoved(context, member, groupId)
 }

@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 
 const MAX_AVATARS = 4
-export const NO_FACE = '/static/img/user.png'
+export const DEFAULT_AVATAR = '/static/img/user.png'
 
 /** A group's own picture, or else the avatars of some members, joined by ";". */
 export function groupPicture({ db }: Context, group: { id: number; avatar: string | null }): string {
@@ -14,5 +14,5 @@ export function groupPicture({ db }: Context, group: { id: number; avatar: strin
     group.id,
   )
   const hasCollage = members.length > 1 && members.some(({ avatar }) => avatar)
-  return hasCollage ? members.map(({ avatar }) => mediaUrl(avatar) || NO_FACE).join(';') : ''
+  return hasCollage ? members.map(({ avatar }) => mediaUrl(avatar) || DEFAULT_AVATAR).join(';') : ''
 }

@@ -4,7 +4,7 @@ import { plainText } from '../../http/input'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
-import { groupAs } from './groupMembers'
+import { requireGroupRole } from './groupMembers'
 import { notifyMembers } from './groups'
 import { TEXT_LIMITS } from '#shared/textLimits'
 import { GROUP_ROLE } from '#shared/messages'
@@ -23,7 +23,7 @@ export interface GroupChange {
 }
 
 export function saveGroup(context: Context, userId: number, groupId: number, change: GroupChange): void {
-  const { group } = groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以管理群聊')
+  const { group } = requireGroupRole(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以管理群聊')
   const { name = group.name ?? '', intro = group.intro ?? '' } = change
   if (!name) fail(400, '请输入群名称')
 
@@ -70,6 +70,6 @@ function readRoles(sent: unknown): { userId: number; role: number }[] {
 }
 
 export function saveAnnouncement(context: Context, userId: number, groupId: number, text: string): void {
-  groupAs(context, userId, groupId, GROUP_ROLE.admin, '无权限编辑公告')
+  requireGroupRole(context, userId, groupId, GROUP_ROLE.admin, '无权限编辑公告')
   context.db.run('UPDATE chats SET notice = ? WHERE id = ?', text, groupId)
 }

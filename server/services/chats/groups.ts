@@ -5,7 +5,7 @@ import { fail } from '../../http/reply'
 import { friendsAmong } from '../accounts/people'
 import { DELETED_NAME, findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
-import { type ChatRow, GROUP_GONE, isMember, memberIds, ownChat, REMOVED } from './chats'
+import { type ChatRow, GROUP_GONE, isMember, memberIds, ownChat, REMOVED_FROM_GROUP } from './chats'
 import { groupPicture } from './groupPicture'
 
 const MAX_MEMBERS_SHOWN = 1000
@@ -135,7 +135,7 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
     groupId,
     userId,
   )
-  if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt)) fail(460, REMOVED)
+  if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt)) fail(460, REMOVED_FROM_GROUP)
   if (!removedAt && !group.open && !isInvited(context, userId, group))
     fail(460, group.content_id ? '报名活动后才能加入该群聊' : '该群聊需要邀请才能加入')
 

@@ -2,7 +2,7 @@ import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
-import { isMember, memberIds, ownChat, refuseWhenUnwanted } from './chats'
+import { isMember, memberIds, ownChat, requireMessagingAllowed } from './chats'
 import { findFile } from '../files/files'
 import { deletedContent, deletedCard, storedCard } from './shareCards'
 import { MESSAGE_VISIBLE } from './visibility'
@@ -64,7 +64,7 @@ export function sendMessage(
   if (existing) return existing
 
   const others = memberIds(context, chatId).filter((member) => member !== userId)
-  if (chat.kind === 'user') others.forEach((other) => refuseWhenUnwanted(context, userId, other))
+  if (chat.kind === 'user') others.forEach((other) => requireMessagingAllowed(context, userId, other))
   const checked = checkMessage(context, userId, message)
   const { sent, blockers } = db.transaction(() => {
     const id = db.insert('messages', {

@@ -4,7 +4,7 @@ import { linkedId } from '../../db/contentLinks'
 import { visibleField, type UserRow } from '../accounts/users'
 import { type ContentRow, pageOfContent, VISIBLE } from '../content/content'
 import { storedPictures } from '../files/files'
-import { NO_FACE } from './groupPicture'
+import { DEFAULT_AVATAR } from './groupPicture'
 
 const APP_ASSET = /^\/static\/[\w./-]+$/
 
@@ -52,7 +52,7 @@ function withAuthor(context: Context, content: string): string {
     return {
       ...card,
       authorName: author.nickname,
-      authorAvatar: author.avatar ?? NO_FACE,
+      authorAvatar: author.avatar ?? DEFAULT_AVATAR,
       authorDesc: [visibleField(author, 'title'), visibleField(author, 'city')].filter(Boolean).join(' · '),
     }
   })

@@ -1,4 +1,4 @@
-import { OPEN_TO } from '#shared/audience'
+import { INTERACTION_RIGHT } from '#shared/audience'
 import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -35,7 +35,7 @@ export interface CommentRow {
   likes: number
 }
 
-export const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
+export const NOT_DELETED_COMMENT = "c.kind = 'comment' AND c.deleted_at IS NULL"
 
 /** Publishes a comment or an answer, and notifies the users concerned. */
 export function addComment(context: Context, me: number, comment: NewComment): number {
@@ -109,9 +109,9 @@ export function requireCommentRight(context: Context, me: number, content: Conte
 }
 
 function mayComment(context: Context, me: number, { user_id: author, who_comment }: ContentRow): boolean {
-  if (author === me || who_comment === OPEN_TO.all) return true
-  if (who_comment === OPEN_TO.author || !hasMark(context, me, 'follow', author)) return false
-  return who_comment === OPEN_TO.fans || hasMark(context, author, 'follow', me)
+  if (author === me || who_comment === INTERACTION_RIGHT.all) return true
+  if (who_comment === INTERACTION_RIGHT.author || !hasMark(context, me, 'follow', author)) return false
+  return who_comment === INTERACTION_RIGHT.fans || hasMark(context, author, 'follow', me)
 }
 
 export function likeComment(context: Context, me: number, id: number, on: boolean): void {
@@ -144,10 +144,10 @@ export async function removeComment(
 }
 
 export const hasComment = ({ db }: Context, id: number): boolean =>
-  db.value(`SELECT 1 FROM comments c WHERE c.id = ? AND ${LIVE}`, id) === 1
+  db.value(`SELECT 1 FROM comments c WHERE c.id = ? AND ${NOT_DELETED_COMMENT}`, id) === 1
 
 function findComment({ db }: Context, id: number, contentId?: number): CommentRow {
-  const comment = db.get<CommentRow>(`SELECT * FROM comments c WHERE c.id = ? AND ${LIVE}`, id)
+  const comment = db.get<CommentRow>(`SELECT * FROM comments c WHERE c.id = ? AND ${NOT_DELETED_COMMENT}`, id)
   if (!comment || (contentId && comment.content_id !== contentId)) return fail(404, '评论不存在或已删除')
   return comment
 }

@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import type { Context } from '../../context'
 import { CONTENT_PAGES } from '../../db/contentLinks'
 import { fail } from '../../http/reply'
@@ -14,10 +14,10 @@ export interface ContentRow {
   title: string
   body: string
   imgs: string
-  /** One of `SEEN_BY`. */
+  /** One of `VISIBILITY`. */
   power: number
   power_ids: string
-  /** `who_comment` and `who_share`: one of `OPEN_TO`. */
+  /** `who_comment` and `who_share`: one of `INTERACTION_RIGHT`. */
   who_comment: number
   who_share: number
   download: number
@@ -60,11 +60,11 @@ export interface ContentRow {
 export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
   AND CASE c.power
-    WHEN ${SEEN_BY.all} THEN 1
-    WHEN ${SEEN_BY.friends} THEN (SELECT count(*) FROM marks WHERE kind = 'follow'
+    WHEN ${VISIBILITY.all} THEN 1
+    WHEN ${VISIBILITY.friends} THEN (SELECT count(*) FROM marks WHERE kind = 'follow'
       AND (user_id = :me AND target_id = c.user_id OR user_id = c.user_id AND target_id = :me)) = 2
-    WHEN ${SEEN_BY.some} THEN :me IN (SELECT value FROM json_each(c.power_ids))
-    WHEN ${SEEN_BY.allBut} THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
+    WHEN ${VISIBILITY.some} THEN :me IN (SELECT value FROM json_each(c.power_ids))
+    WHEN ${VISIBILITY.allBut} THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
     ELSE 0 END))`
 
 /** `VISIBLE` for lists: also leaves out disliked content and blocked users. */

@@ -24,13 +24,13 @@ export interface Recommended extends Page<PostItem> {
 }
 
 /** Recommended posts of all kinds, in a random order that is the same for one `seed`. 0 starts a new one. */
-export function recommend(context: Context, me: number, seed: number, paging: Paging): Recommended {
+export function recommendPosts(context: Context, me: number, seed: number, paging: Paging): Recommended {
   const usedSeed = seed || randomInt(1, MAX_SEED)
-  const newest = context.db.all<{ id: number; at: number }>(
+  const newestPosts = context.db.all<{ id: number; at: number }>(
     `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})
      ORDER BY published_at DESC LIMIT ${MAX_POSTS}`,
   )
-  const shuffled = newest
+  const shuffled = newestPosts
     .map(({ id, at }) => ({ id, at: at - seededRandom(id, usedSeed) * MAX_SHUFFLE_MS }))
     .sort((one, other) => other.at - one.at || one.id - other.id)
   const ids = shuffled.map(({ id }) => id)
@@ -58,7 +58,7 @@ const MANY_FOLLOWED = 200
 const MAX_SCANNED_POSTS = 20_000
 
 /** Posts of followed users, newest first. */
-export function listOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
+export function postsOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
   const { db } = context
   const newest = 'ORDER BY published_at DESC'
   const followed = "SELECT target_id FROM marks WHERE user_id = :me AND kind = 'follow'"

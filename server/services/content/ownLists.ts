@@ -57,7 +57,7 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
 }
 
 /** The user's favourites or history, newest first, without entries that they may no longer see. */
-export function markedBy(
+export function favouritesOrHistory(
   context: Context,
   me: number,
   mark: 'collect' | 'view',

@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import { POST_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
@@ -46,8 +46,8 @@ function accessOf(context: Context, me: number, post: ContentRow) {
     statusid: post.status,
     addcode: post.user_id,
     datapower: post.power,
-    useryes: post.power === SEEN_BY.some ? listed.join() : '',
-    userno: post.power === SEEN_BY.allBut ? listed.join() : '',
+    useryes: post.power === VISIBILITY.some ? listed.join() : '',
+    userno: post.power === VISIBILITY.allBut ? listed.join() : '',
     guanzhuta: hasMark(context, me, 'follow', post.user_id),
     authorFollowsMe: hasMark(context, post.user_id, 'follow', me),
   }

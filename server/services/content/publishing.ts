@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import { editorHtmlToText } from '#shared/htmlText'
 import { mentionCandidates, matchedNames, TOPIC_PATTERN } from '#shared/mentions'
 import { DRAFT } from '#shared/states'
@@ -75,7 +75,7 @@ export function writePost(
     id,
   )
   db.run('DELETE FROM edits WHERE content_id = ?', id)
-  if (status === publicStatus(kind)) announce(context, id)
+  if (status === publicStatus(kind)) announcePost(context, id)
   return id
 }
 
@@ -98,7 +98,7 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
   )
 
 /** Links a newly public post to its topics, and notifies the users it mentions. */
-export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
+export function announcePost(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
@@ -130,7 +130,7 @@ export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id:
 /** Anybody can find a topic by its name, so only posts for everybody create new ones. */
 function fileUnderTopics({ db }: Pick<Context, 'db'>, { id, power }: ContentRow, names: string[]): void {
   const topics = names.flatMap((name) => {
-    if (power === SEEN_BY.all) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
+    if (power === VISIBILITY.all) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
     return db.value<number>('SELECT id FROM topics WHERE name = ?', name) ?? []
   })
   db.run(

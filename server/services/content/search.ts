@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import type { Paging } from '../../http/paging'
@@ -41,7 +41,7 @@ const wordsIn = (keyword: string): string[] => keyword.split(/\s+/).filter(Boole
 export const findsPosts = ({ db }: Context, keyword: string): boolean =>
   db.value(
     `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
-     WHERE content_words MATCH ? AND power = ${SEEN_BY.all} LIMIT 1`,
+     WHERE content_words MATCH ? AND power = ${VISIBILITY.all} LIMIT 1`,
     contentPhrase(wordsIn(keyword), POSTS, ['title', 'body']),
   ) === 1
 

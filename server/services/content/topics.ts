@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
@@ -31,7 +31,7 @@ const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
   (SELECT json_group_array(imgs) FROM (
     SELECT imgs FROM (SELECT c.imgs, c.public, c.power FROM topic_content tc JOIN content c ON c.id = tc.content_id
       WHERE tc.topic_id = t.id ORDER BY tc.at DESC LIMIT ${MAX_SCANNED_POSTS})
-    WHERE public = 1 AND power = ${SEEN_BY.all} AND imgs <> '' LIMIT ${MAX_THUMBS})) AS albums,
+    WHERE public = 1 AND power = ${VISIBILITY.all} AND imgs <> '' LIMIT ${MAX_THUMBS})) AS albums,
   (SELECT json_group_array(avatar) FROM (
     SELECT u.avatar FROM topic_watchers w JOIN users u ON u.id = w.user_id
     WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`

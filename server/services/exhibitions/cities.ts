@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
@@ -17,7 +17,7 @@ export function citiesWithExhibitions(
   includesEmpty: boolean,
 ): CityNode[] {
   const rows = context.db.all<{ region: number; count: number }>(
-    `SELECT region_id AS region, count(*) AS count ${NOT_OVER} AND power = ${SEEN_BY.all} GROUP BY region_id`,
+    `SELECT region_id AS region, count(*) AS count ${NOT_OVER} AND power = ${VISIBILITY.all} GROUP BY region_id`,
     { from: context.now() },
   )
   const counts = new Map(rows.map(({ region, count }) => [region, count]))

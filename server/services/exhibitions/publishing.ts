@@ -1,4 +1,4 @@
-import { type ExhibitionNumbers, neededRules, numberRules } from '#shared/exhibitionForm'
+import { type ExhibitionNumbers, requiredRules, numberRules } from '#shared/exhibitionForm'
 import { firstError } from '#shared/fieldErrors'
 import { POST_STATE } from '#shared/states'
 import type { Context } from '../../context'
@@ -8,7 +8,7 @@ import { parseTime } from '../../time'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { announce, type PostColumns, writePost } from '../content/publishing'
+import { announcePost, type PostColumns, writePost } from '../content/publishing'
 import { removeOwn } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { notifyMoved } from '../orders/notifyGuests'
@@ -119,7 +119,7 @@ function requireComplete(
   { title2, facts }: { title2: string; facts: Partial<ExhibitionNumbers> },
 ): void {
   const error = firstError([
-    ...neededRules({
+    ...requiredRules({
       images: imgs,
       title,
       title2,
@@ -149,7 +149,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   const { title2 = '' } = JSON.parse(stored.data) as { title2?: string }
   requireComplete(stored, { title2, facts: factsOf(stored) })
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
-  announce(context, id)
+  announcePost(context, id)
 }
 
 /** Takes an own exhibition offline, so that it can be edited. */

@@ -21,7 +21,7 @@ export async function blankGpsTracks(file: FileHandle, video: FilePart, moov: Bu
   let chunks = 0
   let bytesLeft = video.end - video.start
   for (const list of boxesWithin(moov, { start: 0, end: moov.length }))
-    for (const track of boxesWithin(moov, { start: list.inside, end: list.end })) {
+    for (const track of boxesWithin(moov, { start: list.contentStart, end: list.end })) {
       await setImmediate() // other requests run between two tracks
       if (track.name !== 'trak' || !(await hasLocation(file, video, moov, track))) continue
       for await (const { start, end } of chunksOf(video, moov, track)) {
@@ -37,7 +37,7 @@ export async function blankGpsTracks(file: FileHandle, video: FilePart, moov: Bu
 
 async function hasLocation(file: FileHandle, video: FilePart, moov: Buffer, track: Box): Promise<boolean> {
   const handler = findBox(moov, track, 'mdia', 'hdlr')
-  const kind = handler ? moov.toString('latin1', handler.inside + 8, handler.inside + 12) : ''
+  const kind = handler ? moov.toString('latin1', handler.contentStart + 8, handler.contentStart + 12) : ''
   if (METADATA_HANDLERS.includes(kind)) {
     const content = moov.subarray(track.start, track.end)
     return !(await contains(content, NAMED_METADATA)) || contains(content, 'location')
@@ -63,7 +63,7 @@ async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterab
   /** A sample table starts with its version and row count, some with other fields `between`. */
   const table = (name: string, rowBytes: number, between = 0): { at: number; count: number } => {
     const box = samples && findBox(moov, samples, name)
-    const at = box ? box.inside + 8 + between : 0
+    const at = box ? box.contentStart + 8 + between : 0
     if (!box || at > box.end) return { at: 0, count: 0 }
     return { at, count: Math.min(number(at - 4), Math.floor((box.end - at) / rowBytes)) }
   }
@@ -93,8 +93,13 @@ async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterab
 }
 
 /** Finds a nested box by the names on the way to it. */
-function findBox(bytes: Buffer, { inside, end }: Box, name: string, ...further: string[]): Box | undefined {
-  for (const box of boxesWithin(bytes, { start: inside, end }))
+function findBox(
+  bytes: Buffer,
+  { contentStart, end }: Box,
+  name: string,
+  ...further: string[]
+): Box | undefined {
+  for (const box of boxesWithin(bytes, { start: contentStart, end }))
     if (box.name === name) return further.length ? findBox(bytes, box, ...(further as [string])) : box
   return undefined
 }

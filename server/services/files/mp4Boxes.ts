@@ -8,7 +8,7 @@ export interface FilePart {
 export interface Box extends FilePart {
   name: string
   /** Offset of the content, after size and name. */
-  inside: number
+  contentStart: number
 }
 
 /** Players skip boxes of this name. */
@@ -47,12 +47,12 @@ function boxAt(head: Buffer, { start, end }: FilePart): Box | undefined {
   const declared = head.readUInt32BE(0)
   const isLong = declared === 1 && head.length === LONG_HEADER_BYTES
   const length = isLong ? Number(head.readBigUInt64BE(HEADER_BYTES)) : declared || end - start
-  const inside = start + (isLong ? LONG_HEADER_BYTES : HEADER_BYTES)
-  if (start + length < inside) return undefined
+  const contentStart = start + (isLong ? LONG_HEADER_BYTES : HEADER_BYTES)
+  if (start + length < contentStart) return undefined
   return {
     name: head.toString('latin1', 4, HEADER_BYTES),
     start,
-    inside,
+    contentStart,
     end: Math.min(start + length, end),
   }
 }

@@ -10,10 +10,10 @@ export async function videoSeconds(path: string): Promise<number> {
   try {
     const { size } = await file.stat()
     const moov = await findBox(file, { start: 0, end: size }, 'moov')
-    const header = moov && (await findBox(file, { start: moov.inside, end: moov.end }, 'mvhd'))
+    const header = moov && (await findBox(file, { start: moov.contentStart, end: moov.end }, 'mvhd'))
     if (!header) return 0
     const fields = Buffer.alloc(32)
-    await file.read(fields, 0, fields.length, header.inside)
+    await file.read(fields, 0, fields.length, header.contentStart)
     return secondsIn(fields)
   } finally {
     await file.close()

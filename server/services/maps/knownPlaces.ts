@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import { distanceKm, type Point } from '#shared/distance'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
@@ -14,7 +14,7 @@ export interface KnownPlace extends Point {
 }
 
 /** Bounding box, in degrees. */
-export interface Box {
+export interface BoundingBox {
   south: number
   north: number
   west: number
@@ -25,7 +25,7 @@ const MAX_PLACES = 300
 const COLUMNS = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
 /** Matches the index `content_places`. A place named by its address is a point on the map, not a venue. */
 const VENUES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
-  AND power = ${SEEN_BY.all} AND place <> ifnull(address, '')`
+  AND power = ${VISIBILITY.all} AND place <> ifnull(address, '')`
 /** The oldest record gives a venue's position. Later ones may only be near it. */
 const ONCE_PER_NAME = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
@@ -34,7 +34,7 @@ const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FR
 /** Half an hour by car, in degrees. */
 const NEAR_DEGREES = 0.25
 
-export function venuesIn({ db }: Context, box: Box): KnownPlace[] {
+export function venuesIn({ db }: Context, box: BoundingBox): KnownPlace[] {
   return db.all(
     `SELECT ${COLUMNS} FROM content WHERE ${VENUES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
      ${ONCE_PER_NAME} LIMIT ${MAX_PLACES}`,
@@ -42,7 +42,7 @@ export function venuesIn({ db }: Context, box: Box): KnownPlace[] {
   )
 }
 
-export function citiesIn({ db }: Context, box: Box): KnownPlace[] {
+export function citiesIn({ db }: Context, box: BoundingBox): KnownPlace[] {
   return db.all(`${CITIES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east`, { ...box })
 }
 

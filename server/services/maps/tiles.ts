@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { settings } from '../../settings'
-import { type Box, citiesIn, venuesIn, type KnownPlace } from './knownPlaces'
+import { type BoundingBox, citiesIn, venuesIn, type KnownPlace } from './knownPlaces'
 
 export interface Tile {
   z: number
@@ -93,7 +93,7 @@ function labelsAround(context: Context, tile: Tile): Label[] {
 }
 
 /** The area of a tile with `around` neighbours on each side. */
-function boxOf({ z, x, y }: Tile, around: number): Box {
+function boxOf({ z, x, y }: Tile, around: number): BoundingBox {
   const longitude = (column: number) => (column / 2 ** z) * 360 - 180
   const latitude = (row: number) => (Math.atan(Math.sinh(Math.PI * (1 - (2 * row) / 2 ** z))) * 180) / Math.PI
   return {

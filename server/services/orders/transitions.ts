@@ -40,10 +40,10 @@ interface Transition {
   /** Error message if the order has another status. */
   refusal: string
   /** Notices to the buyer and the seller. */
-  buyerReads?: string
-  sellerReads?: string
+  buyerNotice?: string
+  sellerNotice?: string
   /** Notice to the seller of a paid ticket. The amount to refund is added. */
-  debtorReads?: string
+  refundNotice?: string
 }
 
 /** State machine of orders, bookings and tickets. Nothing else changes their status. */
@@ -53,23 +53,23 @@ export const TRANSITIONS = {
     from: 'unpaid',
     to: 'open',
     refusal: '订单状态已变，请刷新',
-    buyerReads: '订单已支付成功',
-    sellerReads: '买家已付款',
+    buyerNotice: '订单已支付成功',
+    sellerNotice: '买家已付款',
   },
   cancel: {
     of: 'product',
     from: 'unpaid',
     to: 'cancelled',
     refusal: '仅待支付的订单可以取消',
-    sellerReads: '买家已取消订单',
+    sellerNotice: '买家已取消订单',
   },
   expire: {
     of: 'product',
     from: 'unpaid',
     to: 'cancelled',
     refusal: '订单状态已变，请刷新',
-    buyerReads: '订单超时未支付，已自动取消',
-    sellerReads: '订单超时未支付，已自动取消',
+    buyerNotice: '订单超时未支付，已自动取消',
+    sellerNotice: '订单超时未支付，已自动取消',
   },
   finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
   askRefund: {
@@ -77,21 +77,21 @@ export const TRANSITIONS = {
     from: 'open',
     to: 'refunding',
     refusal: '仅待出行的订单可以申请退款',
-    sellerReads: '买家申请退款，请及时处理',
+    sellerNotice: '买家申请退款，请及时处理',
   },
   refuseRefund: {
     of: 'product',
     from: 'refunding',
     to: 'open',
     refusal: '该订单没有待处理的退款申请',
-    buyerReads: '商家已拒绝您的退款申请',
+    buyerNotice: '商家已拒绝您的退款申请',
   },
   grantRefund: {
     of: 'product',
     from: 'refunding',
     to: 'refunded',
     refusal: '该订单没有待处理的退款申请',
-    buyerReads: '商家已同意退款',
+    buyerNotice: '商家已同意退款',
   },
   /** By the operator, for example if the seller is gone or the tour never took place. */
   refund: {
@@ -99,8 +99,8 @@ export const TRANSITIONS = {
     from: ['open', 'refunding', 'done'],
     to: 'refunded',
     refusal: '该订单未支付或已退款',
-    buyerReads: '平台已同意退款',
-    sellerReads: '平台已同意买家退款',
+    buyerNotice: '平台已同意退款',
+    sellerNotice: '平台已同意买家退款',
   },
   /** A ticket for an activity can be returned without the organiser's consent. */
   returnTicket: {
@@ -108,7 +108,7 @@ export const TRANSITIONS = {
     from: 'open',
     to: 'refunded',
     refusal: '该票券已使用或已退款',
-    debtorReads: '有1人退票',
+    refundNotice: '有1人退票',
   },
   /** The ticket's holder has closed their account. */
   voidTicket: {
@@ -116,7 +116,7 @@ export const TRANSITIONS = {
     from: 'open',
     to: 'cancelled',
     refusal: '该票券已使用或已退款',
-    debtorReads: '有1人注销账号，票券已失效',
+    refundNotice: '有1人注销账号，票券已失效',
   },
   checkIn: { of: 'signup', from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
 } satisfies Record<string, Transition>
@@ -132,7 +132,7 @@ export type TransitionContext = Pick<Context, 'db' | 'now' | 'pushFrame'>
  */
 export function applyTransition(context: TransitionContext, id: number, name: TransitionName): void {
   const { db, now, pushFrame } = context
-  const { of, from, to, refusal, buyerReads, sellerReads, debtorReads }: Transition = TRANSITIONS[name]
+  const { of, from, to, refusal, buyerNotice, sellerNotice, refundNotice }: Transition = TRANSITIONS[name]
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
   const { buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
@@ -157,10 +157,10 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
     if (name === 'refuseRefund')
       db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
-    if (buyerReads) notify(context, order, buyer_id, buyerReads, `/pages/create/orderinfo?orderId=${id}`)
-    if (sellerReads) notify(context, order, seller_id, sellerReads, sellerPage(name, id))
-    if (debtorReads && total)
-      notify(context, order, seller_id, `${debtorReads}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS_PAGE)
+    if (buyerNotice) notify(context, order, buyer_id, buyerNotice, `/pages/create/orderinfo?orderId=${id}`)
+    if (sellerNotice) notify(context, order, seller_id, sellerNotice, sellerPage(name, id))
+    if (refundNotice && total)
+      notify(context, order, seller_id, `${refundNotice}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS_PAGE)
   })
   for (const side of new Set([buyer_id, seller_id])) pushFrame(side, { type: 'order' })
 }

@@ -40,7 +40,7 @@ export function productDetail(context: Context, me: number, id: number): Access 
 }
 
 /** The description of a product and, for a tour, the size of its waiting list. */
-export function productWords(context: Context, me: number, id: number) {
+export function productDescription(context: Context, me: number, id: number) {
   const product = findProduct(context, id)
   if (product.user_id !== me && !canSee(context, me, id)) fail(404, '商品不存在或已删除')
   const { waiting: addnum } = seatsOf(context, product)

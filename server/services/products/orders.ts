@@ -4,7 +4,7 @@ import {
   type Booker,
   emptyBooker,
   emptyTraveler,
-  MAX_PEOPLE,
+  MAX_TRAVELERS,
   ORDER_LIMITS,
   orderError,
   stockError,
@@ -40,7 +40,7 @@ export interface NewOrder {
 /** Creates an unpaid order, which reserves the places at the current price. */
 export function createOrder(context: Context, me: number, order: NewOrder) {
   const { people, travelers, booker } = order
-  if (people < 1 || people > MAX_PEOPLE) fail(400, `单次可预订1至${MAX_PEOPLE}人`)
+  if (people < 1 || people > MAX_TRAVELERS) fail(400, `单次可预订1至${MAX_TRAVELERS}人`)
   if (travelers.length !== people) fail(400, '出行人信息与人数不符')
 
   processDueOrders(context) // frees the places of orders that were not paid in time
@@ -139,7 +139,7 @@ const LIMITS = { ...ORDER_LIMITS, phone: Infinity }
 
 /** Reads the travellers by the field names that the app sends. */
 export const readTravelers = (sent: unknown): OrderTraveler[] =>
-  (Array.isArray(sent) ? sent : []).slice(0, MAX_PEOPLE + 1).map((one: Record<string, unknown> | null) => {
+  (Array.isArray(sent) ? sent : []).slice(0, MAX_TRAVELERS + 1).map((one: Record<string, unknown> | null) => {
     const { cardtype: cardType, cardno: cardNo, ...same } = one ?? {}
     return readForm(emptyTraveler(), { ...same, cardType, cardNo }, LIMITS)
   })

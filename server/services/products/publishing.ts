@@ -11,7 +11,7 @@ import { cleanHtml } from '../content/cleanHtml'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { hasSameText } from '../content/legacySaves'
 import { KIND, PRODUCTS } from '../content/kinds'
-import { announce } from '../content/publishing'
+import { announcePost } from '../content/publishing'
 import { removeOwn } from '../content/removal'
 import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -307,7 +307,7 @@ export function reviewProduct(
       },
     )
     if (!changed) fail(404, `no product ${id} waits for a review`)
-    if (!refusal) announce(context, id)
+    if (!refusal) announcePost(context, id)
 
     const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'

@@ -2,7 +2,14 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
-import { type FakeReply, fakeServer, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
+import {
+  type FakeReply,
+  fakeServer,
+  deferredReply,
+  ok,
+  refused,
+  type SeenRequest,
+} from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { COMMENT_DELETED, COMMENT_MENU_OPEN, COMMENT_MISSING } from './events'
 import { privacy } from '@/utils/privacy'
@@ -126,7 +133,7 @@ test.each(['next page', 'new comment'])(
     })
     await settled()
     await list.vm.loadMore()
-    const gap = held<void>()
+    const gap = deferredReply<void>()
     network = gap.reply
 
     if (first === 'next page') void list.vm.loadMore()
@@ -150,7 +157,7 @@ test('the next page skips no comment after one was deleted', async () => {
 })
 
 test('race condition: late comments of the previous post are dropped', async () => {
-  const late = held<FakeReply>()
+  const late = deferredReply<FakeReply>()
   const { list, texts, settled } = mountList(({ query }) =>
     query.lordid === '5' ? late.reply : page(comments(50, 1), 1, 0),
   )
@@ -263,7 +270,7 @@ test('a long press on a comment or reply opens the menu, except for an empty one
 })
 
 test('a like shows after the server has accepted it; taps until then are ignored', async () => {
-  const likes = [held<FakeReply>(), held<FakeReply>()]
+  const likes = [deferredReply<FakeReply>(), deferredReply<FakeReply>()]
   let tries = 0
   const { list, seen, settled } = mountList(({ path }) =>
     path.endsWith('/like') ? likes[tries++].reply : page(comments(1, 1, { laud: 2 }), 1, 0),
@@ -290,7 +297,7 @@ test('a like shows after the server has accepted it; taps until then are ignored
 test.each(['like', 'list'])(
   'a like during a reload is kept, with the reply for the %s first',
   async (first) => {
-    const [liked, renewed] = [held<FakeReply>(), held<FakeReply>()]
+    const [liked, renewed] = [deferredReply<FakeReply>(), deferredReply<FakeReply>()]
     const withoutLike = page(comments(1, 1, { laud: 2 }), 1, 0)
     let answer: FakeReply | Promise<FakeReply> = withoutLike
     const { list, settled } = mountList(({ path }) => (path.endsWith('/like') ? liked.reply : answer))

@@ -1,5 +1,5 @@
 import { commentsApi } from '@/api/comments'
-import { forgetGone, type UploadPace, uploadPictures } from '@/utils/media/uploadPictures'
+import { handleMissingUpload, type UploadPace, uploadPictures } from '@/utils/media/uploadPictures'
 import type { CommentReplyTarget } from './replyTarget'
 
 export interface NewComment {
@@ -25,5 +25,5 @@ export async function sendComment(comment: NewComment, pace: UploadPace): Promis
     replytoid: comment.answers?.subReplyReviewId,
     images: images.join(';') || undefined,
   }
-  await commentsApi.add(form, { ...comment, city: '' }).catch(forgetGone)
+  await commentsApi.add(form, { ...comment, city: '' }).catch(handleMissingUpload)
 }

@@ -10,11 +10,11 @@ interface Banner {
   /** Colour of the system's status bar. */
   background: string
   /** Scroll position in rpx at which the banner's text is out of view. */
-  wordsEnd: number
+  textEndRpx: number
 }
 
 /** Scrolling and status bar of pages in `DetailPageLayout`. Needs `isPreview` for `blockInPreview`. */
-export const detailPageMixin = ({ background, wordsEnd }: Banner) =>
+export const detailPageMixin = ({ background, textEndRpx }: Banner) =>
   defineComponent({
     mixins: [
       stickyTabsMixin,
@@ -26,7 +26,7 @@ export const detailPageMixin = ({ background, wordsEnd }: Banner) =>
     ],
 
     onLoad() {
-      this.stickyThreshold = Math.round(device.rpxToPx(wordsEnd)) - statusBarHeight()
+      this.stickyThreshold = Math.round(device.rpxToPx(textEndRpx)) - statusBarHeight()
     },
 
     methods: {

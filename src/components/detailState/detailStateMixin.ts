@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { auth } from '@/utils/auth'
 import type { ReloadingPage } from '@/utils/offline/onReconnect'
-import { type DetailStateLook, type DetailStateType, stateFromError } from './states'
+import { type DetailStateContent, type DetailStateType, stateFromError } from './states'
 
 const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 
@@ -19,12 +19,12 @@ export const detailStateMixin = defineComponent({
       /** Empty while the content is shown. */
       detailState: '' as DetailStateType | '',
       /** Override the preset texts and icon. */
-      detailStateOptions: {} as Partial<DetailStateLook>,
+      detailStateOptions: {} as Partial<DetailStateContent>,
     }
   },
 
   methods: {
-    setDetailState(type: DetailStateType | '' = '', options: Partial<DetailStateLook> = {}): void {
+    setDetailState(type: DetailStateType | '' = '', options: Partial<DetailStateContent> = {}): void {
       this.detailState = type
       this.detailStateOptions = options
     },

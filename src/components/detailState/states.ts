@@ -1,5 +1,5 @@
 import { currentUserId } from '@/utils/login/session'
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
 /** Reason why a page can't show its content. */
@@ -16,7 +16,7 @@ export type DetailStateType =
   | 'nobody'
 
 /** Icon and texts of a state. An empty button text hides the button. */
-export interface DetailStateLook {
+export interface DetailStateContent {
   icon: string
   title: string
   desc: string
@@ -32,7 +32,7 @@ export const DETAIL_STATE_LOGIN = 'login'
 export const DETAIL_STATE_ERROR = 'error'
 export const DETAIL_STATE_INVALID = 'invalid'
 
-export const DETAIL_STATE_PRESETS: Readonly<Record<DetailStateType, DetailStateLook>> = {
+export const DETAIL_STATE_PRESETS: Readonly<Record<DetailStateType, DetailStateContent>> = {
   deleted: {
     icon: '/static/img/ico_state_deleted.svg',
     title: '内容不存在或已被删除',
@@ -162,7 +162,7 @@ export type VisibilityCheck =
   | { blocked: false; type?: undefined; desc?: undefined }
   | { blocked: true; type: DetailStateType; desc: string }
 
-const RESTRICTED: number[] = [SEEN_BY.friends, SEEN_BY.author, SEEN_BY.some, SEEN_BY.allBut]
+const RESTRICTED: number[] = [VISIBILITY.friends, VISIBILITY.author, VISIBILITY.some, VISIBILITY.allBut]
 
 /** Checks whether the viewer belongs to the audience that the author has chosen for a post. */
 export function checkVisibility(
@@ -179,23 +179,23 @@ export function checkVisibility(
   },
   { isPreview, myId }: ViewOptions = {},
 ): VisibilityCheck {
-  const seenBy = Number(detail.datapower ?? SEEN_BY.all)
+  const seenBy = Number(detail.datapower ?? VISIBILITY.all)
   const viewer = viewerId(myId)
   const isAuthor = isViewer(detail.addcode || detail.author?.userid || detail.author?.userId, myId)
   const follows = detail.isFollowed || detail.isFollow || detail.guanzhuta
   if (isPreview || !RESTRICTED.includes(seenBy)) return { blocked: false }
 
-  const isForAllBut = seenBy === SEEN_BY.allBut
+  const isForAllBut = seenBy === VISIBILITY.allBut
   if (!viewer)
     return isForAllBut ? { blocked: false } : { blocked: true, type: 'login', desc: '登录后即可查看该内容' }
 
   const refuse = (desc: string): VisibilityCheck => ({ blocked: true, type: 'permission', desc })
   if (isForAllBut && splitIds(detail.userno).includes(viewer)) return refuse('你没有权限查看该内容')
   if (isForAllBut || isAuthor) return { blocked: false }
-  if (seenBy === SEEN_BY.author) return refuse('该内容为私密内容，仅作者本人可见')
-  if (seenBy === SEEN_BY.friends && !(follows && detail.authorFollowsMe))
+  if (seenBy === VISIBILITY.author) return refuse('该内容为私密内容，仅作者本人可见')
+  if (seenBy === VISIBILITY.friends && !(follows && detail.authorFollowsMe))
     return refuse('该内容仅互相关注的人可见')
-  if (seenBy === SEEN_BY.some && !splitIds(detail.useryes).includes(viewer))
+  if (seenBy === VISIBILITY.some && !splitIds(detail.useryes).includes(viewer))
     return refuse('该内容仅指定用户可见')
   return { blocked: false }
 }

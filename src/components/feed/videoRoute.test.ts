@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
-import { fakeServer, held, type FakeReply, ok, refused } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, type FakeReply, ok, refused } from '@/testing/fakeServer'
 import { prefetchPostDetail, readPrefetchedPostDetail, videoDetailUrl } from './videoRoute'
 
 vi.mock('@/platform/device', { spy: true })
@@ -37,7 +37,7 @@ test.each([
   { who: 'a page that has already read it', take: () => void readPrefetchedPostDetail(5) },
   { who: 'a user who has logged out', take: () => events.emit('bz:logout') },
 ])('a post that arrives for $who is not stored', async ({ take }) => {
-  const { reply, give } = held<FakeReply>()
+  const { reply, give } = deferredReply<FakeReply>()
   fakeServer(() => reply)
   const loading = prefetchPostDetail(5)
   take()

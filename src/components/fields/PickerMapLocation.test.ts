@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { fakeServer, held } from '@/testing/fakeServer'
+import { fakeServer, deferredReply } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
 import PickerMapLocation from './PickerMapLocation.vue'
 
@@ -14,7 +14,7 @@ test.each([
   },
   { known: {}, place: { name: '30.2741, 120.1551', address: '' } },
 ])('a point that is confirmed at once waits for its address: $place.name', async ({ known, place }) => {
-  const address = held<object>()
+  const address = deferredReply<object>()
   const nothing = { body: { status: 0, data: [] } }
   fakeServer(({ query }) => (query.apiPath === '/ws/geocoder/v1/' ? address.reply : nothing))
   const MapView = { template: '<i />', methods: { centre: async () => POINT } }

@@ -78,7 +78,13 @@ test.each([
   { typed: '五年两届', chosen: [['五年两届']] },
   { typed: ' ', chosen: undefined },
 ])('a custom choice "$typed" is saved as $chosen', async ({ typed, chosen }) => {
-  const props = { modelValue: '每年', label: '周期', options: ['每年'], own: '自定义', ownHint: '请输入周期' }
+  const props = {
+    modelValue: '每年',
+    label: '周期',
+    options: ['每年'],
+    customLabel: '自定义',
+    customHint: '请输入周期',
+  }
   const field = mount(ChoiceField, { props, attachTo: document.body })
   await field.get('button').trigger('click')
   await flushPromises()
@@ -101,7 +107,7 @@ test('a cascader opens at the last choice, and asks for all required levels', as
     { id: '1', name: '亚洲' },
     { id: '11', name: '中国' },
   ]
-  const props = { modelValue, titles: ['选择区域', '选择国家'], needs: 2, load }
+  const props = { modelValue, titles: ['选择区域', '选择国家'], minLevels: 2, load }
   const field = mount(CascaderField, { props, attachTo: document.body })
   await field.get('button').trigger('click')
   await flushPromises()
@@ -130,7 +136,7 @@ test('an entry can be confirmed while its children still load', async () => {
     modelValue: [],
     titles: ['选择国家', '选择城市'],
     load: async () => reply([{ id: 1, name: '中国', children: [] }]),
-    loadBelow: () => new Promise<never>(() => {}),
+    fetchChildren: () => new Promise<never>(() => {}),
   }
   const field = mount(CascaderField, { props, attachTo: document.body })
   await field.get('button').trigger('click')

@@ -26,10 +26,10 @@ export function dayText(date: Date): string {
 }
 
 /** Current time in the phone's time zone, such as "2026-03-05 14:00". */
-export const phoneTime = (): string => laterBy(0, serverDate())
+export const phoneTime = (): string => addMs(0, serverDate())
 
 /** Adds milliseconds to a clock time, such as "2026-03-05 14:00". No time zone applies: every day has 24 hours. */
-export const laterBy = (ms: number, time: string | Date): string =>
+export const addMs = (ms: number, time: string | Date): string =>
   new Date(parseClock(time).getTime() + ms).toISOString().slice(0, 16).replace('T', ' ')
 
 /** Wheels for year, month and day. The number of days follows the month. */
@@ -60,7 +60,7 @@ const SHOWN_DAYS = 90
  */
 export function timeScale(daysAhead = 0, now = phoneTime(), chosen: string[] = []): WheelScale {
   const offered = range(SHOWN_DAYS - daysAhead, daysAhead).map((days) =>
-    laterBy(days * DAY_MS, now).slice(0, 10),
+    addMs(days * DAY_MS, now).slice(0, 10),
   )
   const chosenDates = chosen.filter(Boolean).map((time) => time.slice(0, 10))
   const dates = [...new Set([...chosenDates, ...offered])].sort()

@@ -4,7 +4,7 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import * as view from '@/platform/view'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import PagedList from './PagedList.vue'
 import type { ListPage } from './pagedListMixin'
 
@@ -122,7 +122,7 @@ test.each(['change', 'list'])(
   'a change during revalidation stays visible, whichever reply comes first: the %s',
   async (first) => {
     const { page } = await open()
-    const [change, list] = [held<void>(), held<void>()]
+    const [change, list] = [deferredReply<void>(), deferredReply<void>()]
     listReply = list.reply
     cancelReply = change.reply
     events.emit('bz:page-show')

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
-import { type FakeReply, fakeServer, held, ok, refused } from '@/testing/fakeServer'
+import { type FakeReply, fakeServer, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { type ListItem, listInteractionMixin } from '@/components/marks/listInteractionMixin'
 import { listInteractionState } from '@/utils/marks/listInteractionState'
 import { clearNolikeIds, markNolike } from '@/utils/marks/nolike'
@@ -68,7 +68,7 @@ test('only the last posts of a long list are requested, which keeps the URL shor
 })
 
 test('a like shows on every page, and taps during its request are ignored', async () => {
-  const answer = held<FakeReply>()
+  const answer = deferredReply<FakeReply>()
   const seen = fakeServer(() => answer.reply)
   const [feed, topic] = [open({ id: 7, likeCount: 0 }), open({ id: 7, likeCount: 0 })]
   removeSession()

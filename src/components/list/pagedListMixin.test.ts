@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import { type ListPage, pagedListMixin } from './pagedListMixin'
 import { ApiError } from '@/utils/request'
 import { hasInlineErrors } from '@/utils/request/inlineErrors'
@@ -55,7 +55,7 @@ test('pages are appended without duplicate rows', async () => {
 })
 
 test('scrolling on or pulling during a load sends no second request', async () => {
-  const first = held<Reply>()
+  const first = deferredReply<Reply>()
   const { list } = open(first.reply)
   const load = list.loadData()
   await Promise.all([list.loadData(), list.onPullRefresh()])
@@ -65,7 +65,7 @@ test('scrolling on or pulling during a load sends no second request', async () =
 })
 
 test('removing a row restarts a pull-to-refresh, whose reply is dropped once the user has scrolled down', async () => {
-  const { list, ids } = open(rows(1, 2), held<Reply>().reply, rows(3))
+  const { list, ids } = open(rows(1, 2), deferredReply<Reply>().reply, rows(3))
   await list.loadData()
   void list.onPullRefresh()
   list.$el.scrollTop = 500
@@ -78,7 +78,7 @@ test.each([
   { user: 'has scrolled down', px: 500, shown: [1] },
   { user: 'is still at the top', px: 0, shown: [2] },
 ])('a user who $user when the reply to a pull-to-refresh arrives sees $shown', async ({ px, shown }) => {
-  const refresh = held<Reply>()
+  const refresh = deferredReply<Reply>()
   const { list, ids } = open(rows(1), refresh.reply, rows(3))
   await list.loadData()
   const pull = list.onPullRefresh()
@@ -91,7 +91,7 @@ test.each([
 })
 
 test('a refresh keeps the old rows until its reply arrives', async () => {
-  const refresh = held<Reply>()
+  const refresh = deferredReply<Reply>()
   const { list, ids } = open(rows(1, 2), rows(3), refresh.reply, rows(6))
   await list.loadData()
   await list.loadData()
@@ -126,7 +126,7 @@ test('scrolling on after a refresh without content repeats the refresh', async (
 })
 
 test('race condition: a reply that comes after a newer request is dropped', async () => {
-  const late = held<Reply>()
+  const late = deferredReply<Reply>()
   const { list, ids } = open(late.reply, rows(9))
   const old = list.loadData()
   await list.loadData(true)
@@ -154,7 +154,7 @@ test.each<{ rule: string; failure: Reply }>([
 })
 
 test('after a row is removed its page is loaded again, and an earlier reply is dropped', async () => {
-  const before = held<Reply>()
+  const before = deferredReply<Reply>()
   const { list, ids } = open(rows(1, 2), before.reply, { ...rows(2, 3), hasMore: false })
   await list.loadData()
   const late = list.loadData()
@@ -166,7 +166,7 @@ test('after a row is removed its page is loaded again, and an earlier reply is d
 })
 
 test('removing a row restarts a running refresh', async () => {
-  const before = held<Reply>()
+  const before = deferredReply<Reply>()
   const { list, ids } = open({ ...rows(1, 2), hasMore: false }, before.reply, rows(3, 2))
   await list.loadData()
   const late = list.loadData(true)
@@ -177,7 +177,7 @@ test('removing a row restarts a running refresh', async () => {
 })
 
 test("stale-while-revalidate: cached rows show, without an end, until the server's page replaces them", async () => {
-  const answer = held<Reply>()
+  const answer = deferredReply<Reply>()
   const { list, ids } = open({ ...rows(1, 2), freshPage: answer.reply as Promise<ListPage> })
   const load = list.loadData()
   await vi.waitFor(() => expect(ids()).toEqual([1, 2]))
@@ -198,7 +198,7 @@ test('stale-while-revalidate: cached rows stay if the request fails, with a way 
 })
 
 test('an empty list is revalidated without showing a loading or error state', async () => {
-  const revalidation = held<Reply>()
+  const revalidation = deferredReply<Reply>()
   const { list, ids } = open({ ...rows(), hasMore: false }, revalidation.reply, new Error('timeout'))
   await list.loadData()
   const finished = list.revalidateList()

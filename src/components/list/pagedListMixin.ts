@@ -38,7 +38,7 @@ type ListChange = (rows: any[]) => void
 const MIN_REFRESH_MS = 320
 
 /** Props and listeners of `ListStates`. */
-export interface ListStatesOfPages {
+export interface ListStatesProps {
   count: number
   loading: boolean
   refreshing: boolean
@@ -82,7 +82,7 @@ export const pagedListMixin = defineComponent({
   },
 
   computed: {
-    listStates(): ListStatesOfPages {
+    listStates(): ListStatesProps {
       return {
         count: this._shownRows().length,
         loading: this.loading,

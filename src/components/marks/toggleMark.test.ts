@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
-import { type FakeReply, fakeServer, held, ok, refused } from '@/testing/fakeServer'
+import { type FakeReply, fakeServer, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { type LordInteraction, listInteractionState } from '@/utils/marks/listInteractionState'
 import { setToken, setUserInfo } from '@/utils/login/session'
@@ -60,12 +60,12 @@ test.each([
 })
 
 test('each mark of each post has its own lock, and a toggle outdates earlier states from the server', async () => {
-  const answer = held<FakeReply>()
+  const answer = deferredReply<FakeReply>()
   const seen = fakeServer(() => answer.reply)
   const off = { active: false, count: 0 }
-  const askedAt = Date.now()
+  const requestedAt = Date.now()
   const taps = [toggleLike(71, off), toggleLike(71, off), toggleLike(72, off), toggleCollect(71, off, 31)]
-  expect(hasToggledSince('like', 71, askedAt)).toBe(true)
+  expect(hasToggledSince('like', 71, requestedAt)).toBe(true)
   answer.give(ok())
   await Promise.all(taps)
   expect(seen.map(({ path, body }) => `${path.split('/').pop()} ${body}`)).toEqual([
@@ -73,7 +73,7 @@ test('each mark of each post has its own lock, and a toggle outdates earlier sta
     'like lordid=72&state=1',
     'collect lordid=71&state=1&typeid=31',
   ])
-  expect(hasToggledSince('like', 71, askedAt)).toBe(true)
+  expect(hasToggledSince('like', 71, requestedAt)).toBe(true)
   expect(hasToggledSince('like', 71, Date.now() + 1)).toBe(false)
-  expect(hasToggledSince('like', 73, askedAt)).toBe(false)
+  expect(hasToggledSince('like', 73, requestedAt)).toBe(false)
 })

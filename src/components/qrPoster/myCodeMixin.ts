@@ -10,13 +10,13 @@ import { qrPicture } from '@/utils/qrCode/picture'
 import { siteHashLink } from '@/utils/sharer/links'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type QrCodeCard from './QrCodeCard.vue'
-import { drawPoster, type PosterLook } from './drawings'
+import { drawPoster, type PosterLayout } from './poster'
 
 /**
  * QR code that leads to the homepage of the signed-in user, to show and to save as a poster. `prompts` are
  * the lines below the name and id.
  */
-export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
+export const myCodeMixin = (look: () => PosterLayout, prompts: string[]) =>
   defineComponent({
     mixins: [submitGuardMixin],
 

@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { fakeServer, held, type FakeReply, ok, refused } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, type FakeReply, ok, refused } from '@/testing/fakeServer'
 import { fetchReviewPage } from './fetchReviewPage'
 import ItemReviews from './ItemReviews.vue'
 import {
@@ -110,7 +110,7 @@ test('a long text expands, and a picture opens a preview of all pictures', async
 })
 
 test('race condition: reviews of the previous filter are dropped, and a failure can be retried', async () => {
-  const slow = held<FakeReply>()
+  const slow = deferredReply<FakeReply>()
   let fails = true
   const review = (reviewid: number) =>
     ok({ list: [{ reviewid, text: `第 ${reviewid} 条` }], total: 1, avgScore: 4 })

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
-import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { openTopicByName, openUserByNickname, parseSegments } from './richLinks'
 
@@ -81,7 +81,7 @@ test('a name with a space opens the right user, although the link ends at the sp
 })
 
 test('race condition: a link opens nothing after a tap on another link or after leaving the page', async () => {
-  const first = held<ReturnType<typeof ok>>()
+  const first = deferredReply<ReturnType<typeof ok>>()
   fakeServer(({ path }) => (path.endsWith('users') ? first.reply : ok([{ talkid: 9, talkname: '新馆' }])))
   const user = openUserByNickname('小林')
   expect(await openTopicByName('新馆')).toBe(true)

@@ -33,7 +33,7 @@ let moves: number[]
 let onGrown: () => void
 
 beforeEach(() => {
-  vi.mocked(view.watchUntouched).mockImplementation((_owner, _area, changed) => {
+  vi.mocked(view.watchSizeUntilTouched).mockImplementation((_owner, _area, changed) => {
     onGrown = changed
     return () => {}
   })

@@ -109,7 +109,7 @@ export const stickyTabsMixin = defineComponent({
       await this._stickyGoTo(index)
       // Images above the section may still load and move it.
       this._stickyStopWatching()
-      this._stickyStopWatching = view.watchUntouched(
+      this._stickyStopWatching = view.watchSizeUntilTouched(
         this,
         this.stickyGetScrollSelector(),
         () => void this._stickyGoTo(index),

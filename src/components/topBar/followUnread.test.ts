@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { followUnread, getFollowLastView, markFollowViewed, refreshFollowUnread } from './followUnread'
 import { setToken, setUserInfo } from '@/utils/login/session'
@@ -52,7 +52,7 @@ test('viewing the feed resets the count and stores the server time', async () =>
 test('race condition: a count that was requested before the feed was viewed is dropped', async () => {
   fakeServer(() => news(SERVER_NOW))
   await refreshFollowUnread()
-  const late = held<ReturnType<typeof news>>()
+  const late = deferredReply<ReturnType<typeof news>>()
   fakeServer(() => late.reply)
   const refresh = refreshFollowUnread()
   markFollowViewed(serverNow())

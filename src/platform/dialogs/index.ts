@@ -19,7 +19,7 @@ export function toast(text: string, { duration = TOAST_MS } = {}): void {
 }
 
 /** Places an open toast again after the page below it has changed. */
-export function placeToast(): void {
+export function repositionToast(): void {
   if (state.toast) state.toast = { ...state.toast }
 }
 
@@ -34,7 +34,7 @@ export function hideLoading(): void {
 }
 
 /** Shows a loading box unless there is one already. The returned function hides only this one. */
-export function showWaiting(): () => void {
+export function showLoadingIfIdle(): () => void {
   if (state.loading) return () => {}
 
   showLoading('加载中...')

@@ -1,5 +1,5 @@
 import { PlatformError } from '../errors'
-import { keepPicture, keepVideo, type Picked, type PickedVideo } from '../media/choose'
+import { savePhoto, saveVideo, type Picked, type PickedVideo } from '../media/choose'
 import { imageThumbnail } from '../media/images'
 import { videoThumbnail } from '../media/video'
 import * as db from '../indexedDb'
@@ -108,7 +108,7 @@ async function thumbnail(id: string, side: number): Promise<{ picture: Blob; dur
 /** Copies a file into the app, with the same result as the system's file chooser. */
 function take(id: string): Promise<Picked | PickedVideo> {
   const { file, type } = listedFile(id)
-  return type === 'image' ? keepPicture(file) : keepVideo(file)
+  return type === 'image' ? savePhoto(file) : saveVideo(file)
 }
 
 function listedFile(id: string): { file: File; type: MediaType } {

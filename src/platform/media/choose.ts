@@ -42,7 +42,7 @@ export async function chooseImages(o: {
   const chosen = await chooseFiles({ accept: IMAGES, multiple: o.count > 1, capture: isCameraOnly(o.from) })
   if (!chosen.length) throw new PlatformError('chooseImages', 'cancel')
 
-  return saveAll(chosen, o.count, (file) => keepPicture(file, o.compressed), '张照片无法读取，未添加')
+  return saveAll(chosen, o.count, (file) => savePhoto(file, o.compressed), '张照片无法读取，未添加')
 }
 
 /**
@@ -60,7 +60,7 @@ export async function chooseMedia(o: {
   const pictures = chosen.filter((file) => !isVideo(file))
   const accepted = o.mixed ? chosen : pictures.length ? pictures : chosen.slice(0, 1)
   if (accepted.length < chosen.length) dialogs.toast('视频一次只能选一个，且不能和照片一起选')
-  const save = (file: File) => (isVideo(file) ? keepVideo(file, o.maxSize) : keepPicture(file))
+  const save = (file: File) => (isVideo(file) ? saveVideo(file, o.maxSize) : savePhoto(file))
   return saveAll<Picked | PickedVideo>(accepted, o.count, save, '个文件过大或无法读取，未添加')
 }
 
@@ -88,7 +88,7 @@ async function saveAll<T>(
   return saved
 }
 
-export async function keepPicture(file: File, compressed = false): Promise<Picked> {
+export async function savePhoto(file: File, compressed = false): Promise<Picked> {
   const original = await files.save(file)
   const path = compressed ? await smallerCopy(original) : original
   const { width, height } = await imageInfo(path)
@@ -109,10 +109,10 @@ export async function chooseVideo(o: { from?: Source[]; maxSize?: number } = {})
   const [file] = await chooseFiles({ accept: VIDEOS, capture: isCameraOnly(o.from) })
   if (!file) throw new PlatformError('chooseVideo', 'cancel')
 
-  return keepVideo(file, o.maxSize)
+  return saveVideo(file, o.maxSize)
 }
 
-export async function keepVideo(file: File, maxSize = Infinity): Promise<PickedVideo> {
+export async function saveVideo(file: File, maxSize = Infinity): Promise<PickedVideo> {
   if (file.size > maxSize) throw new PlatformError('chooseVideo', 'too large')
 
   const path = await files.save(file)

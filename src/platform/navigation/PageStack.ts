@@ -1,5 +1,5 @@
 import { defineComponent, h, setTransitionHooks, type TransitionHooks } from 'vue'
-import { move } from './motion'
+import { playAnimation } from './motion'
 import type { Page } from './page'
 import PageFrame from './PageFrame.vue'
 import { arriving, stack } from './stack'
@@ -27,12 +27,12 @@ function motionOf(page: Page): TransitionHooks {
     persisted: false,
     beforeEnter() {},
     async enter(frame) {
-      if (page.animation) await move(frame as Element, page.animation, 'normal')
+      if (page.animation) await playAnimation(frame as Element, page.animation, 'normal')
       if (arriving.value === page) arriving.value = null
     },
     async leave(frame, remove) {
       ;(frame as HTMLElement).inert = true
-      if (page.animation) await move(frame as Element, page.animation, 'reverse')
+      if (page.animation) await playAnimation(frame as Element, page.animation, 'reverse')
       remove()
     },
     clone: () => motionOf(page),

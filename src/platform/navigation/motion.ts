@@ -7,7 +7,7 @@ const KEYFRAMES: Record<PageAnimation, Keyframe[]> = {
 }
 
 /** Plays a page's enter animation, or in reverse its leave animation. */
-export async function move(
+export async function playAnimation(
   frame: Element,
   animation: PageAnimation,
   direction: 'normal' | 'reverse',

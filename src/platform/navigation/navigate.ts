@@ -2,11 +2,11 @@ import type { Component } from 'vue'
 import * as dialogs from '../dialogs'
 import { PlatformError } from '../errors'
 import { offerReloadIfStale } from '../chunkLoadError'
-import { whenIdle } from '../idle'
+import { afterStartup } from '../idle'
 import { handleSystemBack } from '../systemBack'
 import { parseAddress } from './address'
 import { createPage, type PushOptions, runHook } from './page'
-import { place, stack, uncover } from './stack'
+import { openPageAt, stack, closePagesFrom } from './stack'
 import type { NavigationKind, PageHandle, PagePath, PageUrl, RouteRecord } from './types'
 
 const LOAD_TIMEOUT_MS = 20_000
@@ -77,7 +77,7 @@ export function cancelPending(url?: PageUrl): void {
  * right after a tap.
  */
 export async function prefetchPage(path: PagePath): Promise<void> {
-  await whenIdle()
+  await afterStartup()
   await findRoute(path)!
     .load()
     .catch(() => {}) // the tap tries again
@@ -101,7 +101,7 @@ export async function answerSystemBack(isAnimated: boolean): Promise<boolean> {
 
 async function closeTop(steps: number, moving?: boolean): Promise<void> {
   if (stack.length < 2) throw new PlatformError('back', 'no page below')
-  await uncover(Math.max(1, stack.length - steps), moving)
+  await closePagesFrom(Math.max(1, stack.length - steps), moving)
 }
 
 /** The open pages, from bottom to top. */
@@ -188,7 +188,7 @@ async function open(
 
   const page = createPage(url, record, view, options)
   const from = { push: stack.length, redirect: Math.max(0, stack.length - replaced), relaunch: 0 }[kind]
-  await place(page, from)
+  await openPageAt(page, from)
   if (page.vm?.$.isMounted) return true
 
   if (stack.length > 1) await closeTop(1, false)
@@ -201,7 +201,7 @@ async function withLoadingIndicator<T>(task: Promise<T>): Promise<T> {
   const timer = setTimeout(() => {
     const top = stack.at(-1)
     const isStarting = !top || findRoute(top.route)?.isEntry // the launch page shows an image, and nothing was tapped
-    if (!isStarting) hide = dialogs.showWaiting()
+    if (!isStarting) hide = dialogs.showLoadingIfIdle()
   }, LOADING_DELAY_MS)
   try {
     return await task

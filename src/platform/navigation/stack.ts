@@ -13,7 +13,7 @@ export const stack = shallowReactive<Page[]>([])
 export const arriving = shallowRef<Page | null>(null)
 
 /** Replaces the pages from index `from` on with `page`. If there are none, the top page is only covered. */
-export async function place(page: Page, from: number): Promise<void> {
+export async function openPageAt(page: Page, from: number): Promise<void> {
   const top = stack.at(-1)
   if (top && from === stack.length) cover(top)
   closeFrom(from)
@@ -24,7 +24,7 @@ export async function place(page: Page, from: number): Promise<void> {
 }
 
 /** Closes the pages from index `from` on, and shows the one below them. */
-export async function uncover(from: number, moving = true): Promise<void> {
+export async function closePagesFrom(from: number, moving = true): Promise<void> {
   closeFrom(from, moving ? stack.at(-1) : undefined)
   await bringTopToFront()
 }

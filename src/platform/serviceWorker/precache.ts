@@ -6,7 +6,7 @@ declare const BUILD: { id: string; versionCode: number; files: FileHashes }
 
 const { id, versionCode, files } = BUILD
 
-export const built: Release = { cache: cacheName(versionCode, id), versionCode }
+export const currentBuild: Release = { cache: cacheName(versionCode, id), versionCode }
 
 export const isBuiltFile = (path: string): boolean => path in files
 
@@ -14,10 +14,10 @@ const MAX_CONCURRENT = 3 // leaves connections to the open page
 
 /** Precaches what is missing of the build. The start page comes last, and marks the build as complete. */
 export async function precacheBuild(): Promise<void> {
-  if (await fileOf(built.cache, 'index.html')) return
+  if (await fileOf(currentBuild.cache, 'index.html')) return
 
-  await writeState('loading', built.cache)
-  const cache = await caches.open(built.cache)
+  await writeState('loading', currentBuild.cache)
+  const cache = await caches.open(currentBuild.cache)
   const present = new Set((await cache.keys()).map(({ url }) => url))
   const missing = Object.keys(files).filter((path) => path !== 'index.html' && !present.has(addressOf(path)))
 

@@ -17,7 +17,7 @@ export interface Release {
 }
 
 /** Installed update packages. */
-export interface Installed {
+export interface InstalledUpdates {
   /** Has shown a page at least once. */
   proven?: Release
   /** Waits for its first start, or is `tried` but not yet `proven`. */

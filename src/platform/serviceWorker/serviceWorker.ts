@@ -6,13 +6,13 @@ import { answerRange } from './ranges'
 import {
   withReleaseLock,
   fileOf,
-  type Installed,
+  type InstalledUpdates,
   isReleaseCache,
   readState,
   type Release,
   writeState,
 } from './releases'
-import { built, isBuiltFile, precacheBuild } from './precache'
+import { currentBuild, isBuiltFile, precacheBuild } from './precache'
 
 declare const self: ServiceWorkerGlobalScope
 
@@ -78,12 +78,12 @@ async function openApp(event: FetchEvent): Promise<Response> {
 
 /** Selects the newest release. Rollback: an update that was started once and never showed a page is dropped. */
 async function releaseToOpen(): Promise<Release> {
-  const { proven, next } = (await readState<Installed>('installed')) ?? {}
-  const isTrial = next && !next.tried && next.versionCode > built.versionCode
+  const { proven, next } = (await readState<InstalledUpdates>('installed')) ?? {}
+  const isTrial = next && !next.tried && next.versionCode > currentBuild.versionCode
   if (next) await writeState('installed', { proven, next: isTrial ? { ...next, tried: true } : undefined })
 
   if (isTrial) return next
-  return proven && proven.versionCode > built.versionCode ? proven : built
+  return proven && proven.versionCode > currentBuild.versionCode ? proven : currentBuild
 }
 
 async function serveFile({ request, clientId }: FetchEvent, path: string): Promise<Response> {
@@ -92,12 +92,12 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
 }
 
 /** A page that was loaded from the server runs the server's build. */
-const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? built.cache
+const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? currentBuild.cache
 
 /** Confirms an update when it shows its first page. */
 async function markAsProven(pageId: string): Promise<void> {
   const cache = await cacheOfPage(pageId)
-  const installed = (await readState<Installed>('installed')) ?? {}
+  const installed = (await readState<InstalledUpdates>('installed')) ?? {}
   if (installed.next?.cache === cache) await writeState('installed', { proven: installed.next })
 }
 
@@ -105,7 +105,7 @@ async function markAsProven(pageId: string): Promise<void> {
 async function updateReleases(pageId: string): Promise<void> {
   await self.clients.claim() // for pages that a forced reload has loaded without the worker
   const all = await openPages()
-  all[pageId] ??= built.cache // stays the page's release under the next worker
+  all[pageId] ??= currentBuild.cache // stays the page's release under the next worker
   await writeState('pages', all)
   await markAsProven(pageId)
   await withReleaseLock(async () => {
@@ -124,9 +124,11 @@ async function removeUnusedReleases(): Promise<void> {
   for (const id of Object.keys(all)) if (!alive.has(id)) delete all[id]
   await writeState('pages', all)
 
-  const { proven, next } = (await readState<Installed>('installed')) ?? {}
-  const updates = [proven, next].filter((release) => release && release.versionCode > built.versionCode)
-  const used = new Set([built, ...updates].map((release) => release!.cache).concat(Object.values(all)))
+  const { proven, next } = (await readState<InstalledUpdates>('installed')) ?? {}
+  const updates = [proven, next].filter(
+    (release) => release && release.versionCode > currentBuild.versionCode,
+  )
+  const used = new Set([currentBuild, ...updates].map((release) => release!.cache).concat(Object.values(all)))
   // A partly precached build: the download resumes there.
   used.add((await readState<string>('loading')) ?? '')
   const unused = (await caches.keys()).filter((name) => isReleaseCache(name) && !used.has(name))

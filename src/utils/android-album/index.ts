@@ -1,3 +1,3 @@
-export { loadAlbums, loadItems, takeItem } from './items'
-export { queueThumb, restThumbs } from './thumbs'
+export { loadAlbums, loadItems, copyItem } from './items'
+export { queueThumb, pauseThumbs } from './thumbs'
 export type { AlbumItem, GalleryAlbum } from './types'

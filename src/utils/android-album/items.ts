@@ -39,7 +39,7 @@ function itemOf({ id, type, size, duration }: MediaRow): AlbumItem {
 }
 
 /** Copies a gallery item into the app's files, and sets its `path`. */
-export async function takeItem(item: AlbumItem): Promise<void> {
+export async function copyItem(item: AlbumItem): Promise<void> {
   if (item.path) return
 
   const { path, width, height, ...video } = await gallery!.take(item.mediaId!)

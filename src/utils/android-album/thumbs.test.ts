@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gallery, type MediaType } from '@/platform/gallery'
-import { peekThumb, queueThumb, restThumbs } from './thumbs'
+import { peekThumb, queueThumb, pauseThumbs } from './thumbs'
 import type { AlbumItem } from './types'
 
 vi.mock('@/platform/gallery', () => ({ gallery: { thumbnail: vi.fn() } }))
@@ -31,7 +31,7 @@ test('a finished thumbnail is set on its item and cached', async () => {
 })
 
 test('scrolling pauses the queue; then album covers and visible items come first', async () => {
-  restThumbs(8)
+  pauseThumbs(8)
   const items = [0, 7, 8, 9, -1].map((index) => {
     const photo = item()
     queueThumb(photo, index)

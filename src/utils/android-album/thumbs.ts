@@ -41,7 +41,7 @@ export function queueThumb(item: AlbumItem, index: number): () => void {
 }
 
 /** Pauses the queue while the grid scrolls. Afterwards, visible items come first. */
-export function restThumbs(firstVisibleIndex: number): void {
+export function pauseThumbs(firstVisibleIndex: number): void {
   firstVisible = firstVisibleIndex
   clearTimeout(scrollTimer)
   scrollTimer = setTimeout(() => {

@@ -4,7 +4,7 @@ import type { MediaType } from '@/platform/gallery'
 export interface AlbumItem {
   id: string
   type: MediaType
-  /** Local file to show and upload; empty until `takeItem` has copied it from the gallery. */
+  /** Local file to show and upload; empty until `copyItem` has copied it from the gallery. */
   path: string
   /** May be empty. */
   thumb: string

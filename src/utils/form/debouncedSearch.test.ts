@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import { debouncedSearch } from './debouncedSearch'
 
 test('the latest text is searched after the debounce, and late replies to older ones are dropped', async () => {
   vi.useFakeTimers()
-  const answers: Record<string, ReturnType<typeof held<string[]>>> = { 林: held(), 林小: held() }
+  const answers: Record<string, ReturnType<typeof deferredReply<string[]>>> = {
+    林: deferredReply(),
+    林小: deferredReply(),
+  }
   const asked: string[] = []
   const shown = vi.fn()
   const search = debouncedSearch(

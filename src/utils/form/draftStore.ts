@@ -5,7 +5,7 @@ import { localDataOwner } from '@/utils/login/session'
 import { withFallback, withTimeout } from '@/utils/withTimeout'
 import type { SaveVersions } from './saveVersions'
 import {
-  type DraftMarks,
+  type DraftMetadata,
   draftKeyOf,
   fieldsOf,
   idsIn,
@@ -15,7 +15,7 @@ import {
   serverStateOf,
 } from './localDrafts'
 
-/** A draft from storage; `DraftMarks` explains its metadata. */
+/** A draft from storage; `DraftMetadata` explains its metadata. */
 export interface StoredDraft {
   fields: LocalDraft
   begunAt?: string
@@ -55,7 +55,7 @@ export class DraftStore {
     return Boolean(this.owner) && this.owner !== localDataOwner()
   }
 
-  save(id: string, fields: LocalDraft, marks: DraftMarks): void {
+  save(id: string, fields: LocalDraft, marks: DraftMetadata): void {
     storage.set(this.keyOf(id), { ...fields, ...marks, keptAt: Date.now() })
     void this.lock(id)
   }

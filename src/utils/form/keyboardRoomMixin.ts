@@ -57,7 +57,7 @@ export const keyboardRoomMixin = defineComponent({
     },
 
     /** Call it before the field loses the focus, so that the closing keyboard is ignored. */
-    giveRoomToTool(): void {
+    giveRoomToPanel(): void {
       this._toolHasRoom = true
       this.keyboardHeight = 0
       const share = Math.round(device.info().windowHeight * TOOL_SHARE)

@@ -151,7 +151,7 @@ test('photos deleted from the device are left out, with a toast; uploaded ones s
 })
 
 test.each([
-  { rule: 'the session has expired', end: () => removeSession({ byItself: true }), isKept: true },
+  { rule: 'the session has expired', end: () => removeSession({ expired: true }), isKept: true },
   { rule: 'its user has logged out', end: () => removeSession(), isKept: false },
   { rule: 'another user has signed in', end: () => setUserInfo({ userId: 13 }), isKept: false },
 ])('an open form is still saved when $rule: $isKept', async ({ end, isKept }) => {

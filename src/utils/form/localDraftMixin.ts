@@ -150,7 +150,7 @@ export const localDraftMixin = (key: string) =>
         try {
           return await request
         } catch (error) {
-          if ((error as Partial<ApiError>).code === NOT_FOUND) this.forgetSent()
+          if ((error as Partial<ApiError>).code === NOT_FOUND) this.forgetUploadedFiles()
           this.saveLocalDraft()
           if (!(await this.resolveConflict(error))) throw error
         } finally {
@@ -185,7 +185,7 @@ export const localDraftMixin = (key: string) =>
       },
 
       /** The entry's files may have been deleted with it: the next try uploads them again. */
-      forgetSent(): void {
+      forgetUploadedFiles(): void {
         forgetUploads()
       },
 

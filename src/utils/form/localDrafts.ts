@@ -6,7 +6,7 @@ import { type SaveVersions, noVersions, rebaseOn } from './saveVersions'
 export type LocalDraft = Record<string, unknown>
 
 /** Metadata stored beside the fields of a draft. */
-export interface DraftMarks {
+export interface DraftMetadata {
   /** Address of the form's page, with its query. */
   begunAt?: string
   /** Time of the last save, in epoch ms. */
@@ -55,15 +55,15 @@ export const fieldsOf = ({
   isSent: _sent,
   sentForm: _form,
   ...fields
-}: DraftMarks): LocalDraft => fields
+}: DraftMetadata): LocalDraft => fields
 
-export function readDraft(draftKey: string): LocalDraft & DraftMarks {
+export function readDraft(draftKey: string): LocalDraft & DraftMetadata {
   const draft = storage.get(draftKey)
   return isRecord(draft) ? draft : {}
 }
 
 /** State of a draft's entry. In the oldest format, all saves had the draft's id. */
-export function serverStateOf(draft: DraftMarks, id: string) {
+export function serverStateOf(draft: DraftMetadata, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
   if (saves) {
     const { heard = '', sent = [], names = [heard, ...sent].filter(Boolean), last, knows } = saves

@@ -15,14 +15,14 @@ export function cleanYuan(text: string, tip = '最多可填100万'): string {
     characters.replace(/(?<!^0),(?=\d{3})/g, ''),
   )!
   const number = separator ? (whole || 0) + separator + decimals.replace(/\D/g, '').slice(0, 2) : whole
-  if (Number(withPoint(number)) <= MAX_VALUE) return number
+  if (Number(toDecimalPoint(number)) <= MAX_VALUE) return number
 
   dialogs.toast(tip)
   return String(MAX_VALUE)
 }
 
 /** Converts a typed number for `Number()`: with a decimal point, and none at the end. */
-export const withPoint = (number: string): string => number.replace(',', '.').replace(/\.$/, '')
+export const toDecimalPoint = (number: string): string => number.replace(',', '.').replace(/\.$/, '')
 
 /**
  * Cleans a count while it is typed. Decimals stay, so that "1.5" is reported as invalid instead of becoming

@@ -4,7 +4,7 @@ import * as runtime from '@/platform/runtime'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 import { withTimeout } from '../withTimeout'
-import { isProbeFresh, keepProbe } from './cache'
+import { isProbeFresh, cacheProbe } from './cache'
 
 export interface LocationProbeResult {
   ok: boolean
@@ -37,7 +37,7 @@ export async function probeLocationAvailability({ force = false } = {}): Promise
   if (await isLocationPermissionDenied()) return { ok: false, type: 'permission' }
   if (!isSystemLocationEnabled() || authorization === 'restricted') return { ok: false, type: 'service' }
 
-  if (!isFresh) keepProbe()
+  if (!isFresh) cacheProbe()
   return { ok: true, type: '' }
 }
 

@@ -80,7 +80,7 @@ export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
   return { latitude: fix.latitude, longitude: fix.longitude, accuracy: fix.accuracy || 0 }
 }
 
-export function keepFix({ latitude, longitude, accuracy }: Fix): void {
+export function cacheFix({ latitude, longitude, accuracy }: Fix): void {
   if (!latitude || !longitude || accuracy > MAX_ERROR_M) return
 
   save({ coords: { [COORDINATE_TYPE]: { latitude, longitude, accuracy, ts: Date.now() } } })
@@ -94,7 +94,7 @@ export function cachedPlace(latitude: number, longitude: number): Place | null {
   return hasName(place) && isFresh(place, LOCATION_CACHE_TTL.geo) ? place : null
 }
 
-export function keepPlace(latitude: number, longitude: number, place: Place): void {
+export function cachePlace(latitude: number, longitude: number, place: Place): void {
   const geo = { ...load().geo, [cellOf(latitude, longitude)]: { ...place, ts: Date.now() } }
   const oldestFirst = Object.entries(geo).sort(([, a], [, b]) => a.ts - b.ts)
   save({ geo: Object.fromEntries(oldestFirst.slice(-MAX_CELLS)) })
@@ -105,7 +105,7 @@ export function cachedIpPlace(): IpPlace | null {
   return hasName(ip) && isFresh(ip, LOCATION_CACHE_TTL.ip) ? ip : null
 }
 
-export function keepIpPlace(place: IpPlace): void {
+export function cacheIpPlace(place: IpPlace): void {
   save({ ip: { ...place, ts: Date.now() } })
 }
 
@@ -114,10 +114,10 @@ export function isProbeFresh(): boolean {
   return Boolean(probe?.ok) && msSince(probe!.ts) < LOCATION_CACHE_TTL.probe
 }
 
-export function keepProbe(): void {
+export function cacheProbe(): void {
   save({ probe: { ok: true, type: '', ts: Date.now() } })
 }
 
-export function forgetProbe(): void {
+export function clearProbe(): void {
   if (load().probe) save({ probe: null })
 }

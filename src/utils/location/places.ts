@@ -3,7 +3,7 @@ import { logger } from '../logger'
 import { watchForLogout } from '../login/accountSwitch'
 import { privacy } from '../privacy'
 import { messageOf } from './availability'
-import { cachedIpPlace, cachedPlace, type IpPlace, keepIpPlace, keepPlace, type Place } from './cache'
+import { cachedIpPlace, cachedPlace, type IpPlace, cacheIpPlace, cachePlace, type Place } from './cache'
 import { normalizeCityName, normalizeProvinceName } from './names'
 
 const UNKNOWN_PLACE = { province: '', city: '' }
@@ -29,7 +29,7 @@ export async function reverseGeocode(latitude: number, longitude: number, tag = 
       return UNKNOWN_PLACE
     }
     logger.log('[location] 方案1成功，省份:', place.province, '城市:', place.city, '来源:', tag)
-    if (!hasLoggedOut()) keepPlace(latitude, longitude, place)
+    if (!hasLoggedOut()) cachePlace(latitude, longitude, place)
     return place
   } catch (error) {
     logger.warn('[location] 方案1失败:', messageOf(error), '来源:', tag)
@@ -58,7 +58,7 @@ export async function getIpLocation(): Promise<IpPlace> {
       latitude: Number(data?.latitude) || 0,
       longitude: Number(data?.longitude) || 0,
     }
-    if ((place.province || place.city) && !hasLoggedOut()) keepIpPlace(place)
+    if ((place.province || place.city) && !hasLoggedOut()) cacheIpPlace(place)
     return place
   } catch (error) {
     logger.log('[location] IP 归属地降级失败:', messageOf(error))

@@ -4,7 +4,7 @@ import { watchForLogout } from '../login/accountSwitch'
 import { privacy } from '../privacy'
 import { withTimeout } from '../withTimeout'
 import { isSystemLocationEnabled, messageOf, requestLocationPermission } from './availability'
-import { cachedFix, type Fix, forgetProbe, keepFix, LOCATION_CACHE_TTL } from './cache'
+import { cachedFix, type Fix, clearProbe, cacheFix, LOCATION_CACHE_TTL } from './cache'
 
 export interface LocationFix extends Fix {
   cached?: true
@@ -55,13 +55,13 @@ async function takeFix(timeout: number): Promise<LocationFix> {
   try {
     fix = await withTimeout(location.currentPosition(), timeout, null)
   } catch (error) {
-    forgetProbe()
+    clearProbe()
     throw error
   }
   // A late position must not be used or stored after its user has logged out.
   if (!fix || hasLoggedOut()) throw new Error('getLocation:timeout')
 
-  keepFix(fix)
+  cacheFix(fix)
   return fix
 }
 
@@ -78,6 +78,6 @@ export async function getGpsCoordinates(): Promise<{ latitude: number; longitude
   const { latitude, longitude } = await getLocation().catch((error: unknown) => {
     throw new Error(`PERMISSION_GRANTED_BUT_FAIL: ${messageOf(error)}`)
   })
-  keepFix({ latitude, longitude, accuracy: 0 })
+  cacheFix({ latitude, longitude, accuracy: 0 })
   return { latitude, longitude }
 }

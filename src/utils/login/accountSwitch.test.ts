@@ -35,7 +35,7 @@ test('a request is never sent for another user, and each window restarts when th
 
   emitStorageEvent()
   setUserInfo({ userId: 1 })
-  removeSession({ byItself: true })
+  removeSession({ expired: true })
   emitStorageEvent()
   expect(restart).toHaveBeenCalledTimes(3)
   storage.remove('session_ended_of')

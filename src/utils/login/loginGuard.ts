@@ -2,7 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { auth } from '@/utils/auth'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
-import { onUnauthorized } from '@/utils/request'
+import { setLoginHandlers } from '@/utils/request'
 
 /** Login prompt of a page, implemented by `GlobalLoginModal`. */
 export interface LoginModal {
@@ -21,7 +21,7 @@ export const promptState = {
   loginPromptClosedAt: 0,
 }
 
-onUnauthorized({ askForLogin: () => requireLogin() })
+setLoginHandlers({ askForLogin: () => requireLogin() })
 
 /** Plain login dialog, for pages without a `LoginModal`. */
 export async function showLoginConfirm(target = ''): Promise<void> {

@@ -64,10 +64,10 @@ export function removeUserInfo(): void {
   storage.remove(USER_KEY)
 }
 
-/** Removes the token even if removing the user fails. `byItself`: the session expired, without a logout. */
-export function removeSession({ byItself = false } = {}): void {
+/** Removes the token even if removing the user fails. `expired`: the session expired, without a logout. */
+export function removeSession({ expired = false } = {}): void {
   try {
-    if (byItself) removeUserInfo()
+    if (expired) removeUserInfo()
     else [EXPIRED_USER_KEY, USER_KEY].forEach(storage.remove)
   } finally {
     storage.remove(TOKEN_KEY)

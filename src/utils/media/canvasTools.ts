@@ -36,7 +36,7 @@ export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promi
 }
 
 /** Resizes the canvas, and fills it with the background colour. */
-export function beginPicture(
+export function resetCanvas(
   { ctx }: CanvasTool,
   width: number,
   height: number,
@@ -49,7 +49,7 @@ export function beginPicture(
 }
 
 /** A horizontal gradient across an area. */
-export function acrossGradient(ctx: Context, { x, width }: Area, colours: string[]): CanvasGradient {
+export function horizontalGradient(ctx: Context, { x, width }: Area, colours: string[]): CanvasGradient {
   const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
   colours.forEach((colour, i) => gradient.addColorStop(i / (colours.length - 1), colour))
   return gradient

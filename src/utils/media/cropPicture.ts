@@ -39,7 +39,7 @@ async function load(picture: string): Promise<string> {
   const path = await withTimeout(loading, LOADING_DELAY_MS, undefined)
   if (path !== undefined) return path
 
-  const hideWaiting = dialogs.showWaiting()
+  const hideWaiting = dialogs.showLoadingIfIdle()
   try {
     return await withTimeout(loading, LOAD_TIMEOUT_MS, '')
   } finally {

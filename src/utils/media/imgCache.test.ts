@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { PlatformError } from '@/platform/errors'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import { clientConfig } from '../clientConfig'
 import { offlineCache } from '../offline/offlineCache'
 import { imgCache } from './imgCache'
 
 vi.mock('@/platform/files')
-vi.mock('@/platform/idle', () => ({ whenIdle: async () => {} }))
+vi.mock('@/platform/idle', () => ({ afterStartup: async () => {} }))
 
 const KEY = 'bz_img_cache_index_v1'
 const MB = 1024 * 1024
@@ -84,7 +84,7 @@ test('a picture is requested for its shown height, or in its original size witho
 })
 
 test('a download that ends after the cache was cleared is removed', async () => {
-  const late = held<string>()
+  const late = deferredReply<string>()
   download.mockImplementationOnce(() => late.reply)
   await load('a.jpg')
   imgCache.clearImageCache()
@@ -96,7 +96,7 @@ test('a download that ends after the cache was cleared is removed', async () => 
 })
 
 test('two pictures download at a time, the others wait in order', async () => {
-  const [first, second] = [held<string>(), held<string>()]
+  const [first, second] = [deferredReply<string>(), deferredReply<string>()]
   download.mockImplementationOnce(() => first.reply).mockImplementationOnce(() => second.reply)
   const urls = ['1', '2', '3', '4']
   const requested = () => download.mock.calls.map(([, url]) => url)

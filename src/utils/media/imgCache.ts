@@ -1,5 +1,5 @@
 import * as files from '@/platform/files'
-import { whenIdle } from '@/platform/idle'
+import { afterStartup } from '@/platform/idle'
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
 import { logger } from '../logger'
@@ -80,7 +80,7 @@ function imageCacheSrc(url: string): string {
   if (cached === url && !pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
-    void whenIdle().then(startDownloads) // by then, the browser has cached the picture, and doesn't load it twice
+    void afterStartup().then(startDownloads) // by then, the browser has cached the picture, and doesn't load it twice
   }
   return cached
 }

@@ -20,7 +20,7 @@ test('at most three pictures upload at a time, in order, without those that are 
     return reply(`${path}.jpg`)
   })
   const paths = ['1', '2', 'HTTP://a.b/c.png?x', '3', '4', '5']
-  expect(await uploadPictures(paths, { atOnce: 3, tries: 2 })).toEqual([
+  expect(await uploadPictures(paths, { maxConcurrent: 3, tries: 2 })).toEqual([
     '1.jpg',
     '2.jpg',
     'HTTP://a.b/c.png',
@@ -45,7 +45,7 @@ test.each([
     if (answer instanceof Error) throw answer
     return answer
   })
-  const keys = uploadPictures(['a', 'b', 'c'], { atOnce: 1, tries: 2 })
+  const keys = uploadPictures(['a', 'b', 'c'], { maxConcurrent: 1, tries: 2 })
   expect(await keys.then((list) => list.join(';')).catch((error) => error.message)).toBe(result)
   expect(upload.mock.calls.some(([path]) => path === 'c')).toBe(!result.includes('失败'))
 })

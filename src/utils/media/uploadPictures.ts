@@ -7,7 +7,7 @@ import { stripStaticHost } from './mediaUrl'
 
 export interface UploadPace {
   /** Maximum number of concurrent uploads. */
-  atOnce: number
+  maxConcurrent: number
   /** Maximum number of attempts per picture. */
   tries: number
 }
@@ -35,7 +35,7 @@ export const forgetUploads = (): void => uploads.clear()
 const NOT_FOUND = 404
 
 /** Error handler for forms: if the server misses an uploaded picture, the next attempt uploads all again. */
-export function forgetGone(error: unknown): never {
+export function handleMissingUpload(error: unknown): never {
   if ((error as { code?: number }).code === NOT_FOUND) forgetUploads()
   throw error
 }
@@ -71,7 +71,7 @@ async function upload(path: string, tries: number): Promise<string> {
  */
 export async function uploadPictures(
   paths: string[],
-  { atOnce, tries }: UploadPace = { atOnce: 1, tries: 1 },
+  { maxConcurrent, tries }: UploadPace = { maxConcurrent: 1, tries: 1 },
 ): Promise<string[]> {
   const keys: string[] = []
   let next = 0
@@ -87,7 +87,7 @@ export async function uploadPictures(
       }
     }
   }
-  await Promise.all(Array.from({ length: Math.min(atOnce, paths.length) }, uploadRemaining))
+  await Promise.all(Array.from({ length: Math.min(maxConcurrent, paths.length) }, uploadRemaining))
   return keys.filter(Boolean)
 }
 

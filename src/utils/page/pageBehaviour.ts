@@ -40,7 +40,7 @@ export const pageBehaviour = defineComponent({
   onShow() {
     resetLoginModals()
     events.emit('bz:page-show')
-    dialogs.placeToast()
+    dialogs.repositionToast()
     setTimeout(() => {
       if (networkState.isDeviceOffline()) networkState.notifyOffline()
     }, OFFLINE_TOAST_DELAY_MS)

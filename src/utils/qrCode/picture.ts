@@ -1,6 +1,6 @@
 import { hiddenCanvas } from '@/platform/canvas'
 import { buildQrMatrix } from '.'
-import { beginPicture, loadPicture } from '@/utils/media/canvasTools'
+import { resetCanvas, loadPicture } from '@/utils/media/canvasTools'
 import { drawQrCenterLogo } from './centerLogo'
 
 interface QrOptions {
@@ -28,7 +28,7 @@ export async function qrPicture(
   const side = codeSide + 2 * margin
 
   const canvas = hiddenCanvas(side, side)
-  const ctx = beginPicture(canvas, side, side)
+  const ctx = resetCanvas(canvas, side, side)
   ctx.fillStyle = '#000000'
   modules.forEach((line, row) =>
     line.forEach((isDark, column) => {

@@ -1,17 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
+import { fakeServer, type FakeReply, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { shownQuestion, shownToast } from '@/testing/shown'
 import { networkState } from '@/utils/offline/networkState'
 import { HOUR_MS } from '#shared/durations'
 import { privacy } from '../privacy'
 import { getToken, setToken, setUserInfo } from '@/utils/login/session'
 import { isErrorAlreadyToasted } from './showFailure'
-import { http, withInlineErrors, onUnauthorized } from '.'
+import { http, withInlineErrors, setLoginHandlers } from '.'
 
 const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
 
 const loginHandlers = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }
-onUnauthorized(loginHandlers)
+setLoginHandlers(loginHandlers)
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -180,7 +180,7 @@ test.each<{ rule: string; reply: FakeReply }>([
 ])('$rule in a late reply does not affect the next session', async ({ reply }) => {
   for (const next of ['', 'token of another account']) {
     setToken('old')
-    const late = held<FakeReply>()
+    const late = deferredReply<FakeReply>()
     fakeServer(() => late.reply)
     const call = http.get('/any').catch(() => {})
 

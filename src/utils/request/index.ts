@@ -16,7 +16,7 @@ import { type ApiResponse, type RequestOptions } from './types'
 import { upload } from './upload'
 
 export { withInlineErrors, quietly } from './inlineErrors'
-export { onUnauthorized } from './reply'
+export { setLoginHandlers } from './reply'
 export { ApiError, type ApiResponse, type RequestOptions } from './types'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'

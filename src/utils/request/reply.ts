@@ -26,7 +26,7 @@ const HTML_PAGE = /^\s*(<!doctype|<html)/i
 const loginHandlers = { openLoginPage() {}, endSession() {}, askForLogin() {} }
 
 /** Sets the handlers for replies that require a login. Injected, because they depend on this HTTP client. */
-export function onUnauthorized(handlers: Partial<typeof loginHandlers>): void {
+export function setLoginHandlers(handlers: Partial<typeof loginHandlers>): void {
   Object.assign(loginHandlers, handlers)
 }
 
@@ -51,7 +51,7 @@ export function readReply(sent: Sent, { status, headers, data: body }: HttpReply
   if (newToken && sameLogin) setToken(newToken)
 
   if (isSuccess(body)) return body
-  throw refusal(body, options, sameLogin)
+  throw toApiError(body, options, sameLogin)
 }
 
 /** A body without a code, such as a plain list, is a success. */
@@ -75,7 +75,7 @@ export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
 const isPersonalPage = (): boolean => isAuthRequired(`/${navigation.pages().at(-1)?.route ?? ''}`)
 
 /** Handles an error code in the response body. If the login is invalid, ends the session. */
-export function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
+export function toApiError(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
   const message = body.msg || '操作失败'
 
   if (!isLoginRefused(body)) toast(message, options)

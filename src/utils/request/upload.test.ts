@@ -4,7 +4,7 @@ import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { privacy } from '../privacy'
 import { setToken } from '@/utils/login/session'
-import { http, onUnauthorized } from '.'
+import { http, setLoginHandlers } from '.'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -42,7 +42,7 @@ test.each([
 
 test('an upload with an expired login ends the session', async () => {
   const [endSession, askForLogin] = [vi.fn(), vi.fn()]
-  onUnauthorized({ endSession, askForLogin })
+  setLoginHandlers({ endSession, askForLogin })
   setToken('old')
   fakeServer(() => refused(401, '登录已过期，请重新登录'))
   await expect(uploadPhoto()).rejects.toThrow('登录已过期')

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { foundExcerpt, highlightParts, type TextPart } from './highlightParts'
+import { matchExcerpt, highlightParts, type TextPart } from './highlightParts'
 
-const marked = (parts: TextPart[]) => parts.map(({ text, found }) => (found ? `[${text}]` : text)).join('')
+const marked = (parts: TextPart[]) =>
+  parts.map(({ text, isMatch }) => (isMatch ? `[${text}]` : text)).join('')
 
 test.each([
   { text: '定金付了，定金！', keyword: '定金', shown: '[定金]付了，[定金]！' },
@@ -17,6 +18,6 @@ test.each([
 
 test('an excerpt begins shortly before the first match', () => {
   const long = '很长'.repeat(50)
-  expect(marked(foundExcerpt(`${long}定金`, '定金'))).toBe(`…${'很长'.repeat(12)}[定金]`)
-  expect(marked(foundExcerpt(long, '定金'))).toBe(long)
+  expect(marked(matchExcerpt(`${long}定金`, '定金'))).toBe(`…${'很长'.repeat(12)}[定金]`)
+  expect(marked(matchExcerpt(long, '定金'))).toBe(long)
 })

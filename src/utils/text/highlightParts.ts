@@ -3,17 +3,17 @@ import { graphemesOf } from '#shared/characters'
 export interface TextPart {
   text: string
   /** This part matches the keyword. */
-  found: boolean
+  isMatch: boolean
 }
 
 /** Splits a text at every match of the keyword. */
 export function highlightParts(text: string, keyword: string, ignoreCase = false): TextPart[] {
-  if (!keyword) return [{ text, found: false }]
+  if (!keyword) return [{ text, isMatch: false }]
 
   const pattern = keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
   return text
     .split(new RegExp(`(${pattern})`, ignoreCase ? 'giu' : 'gu'))
-    .map((part, i) => ({ text: part, found: i % 2 === 1 }))
+    .map((part, i) => ({ text: part, isMatch: i % 2 === 1 }))
     .filter((part) => part.text)
 }
 
@@ -21,10 +21,10 @@ export function highlightParts(text: string, keyword: string, ignoreCase = false
 const MAX_CHARS_BEFORE = 24
 
 /** Highlighted excerpt that begins shortly before the first match. */
-export function foundExcerpt(text: string, keyword: string, ignoreCase = false): TextPart[] {
+export function matchExcerpt(text: string, keyword: string, ignoreCase = false): TextPart[] {
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts
-  if (before && !before.found && parts.length > 1 && before.text.length > MAX_CHARS_BEFORE)
+  if (before && !before.isMatch && parts.length > 1 && before.text.length > MAX_CHARS_BEFORE)
     before.text = `…${graphemesOf(before.text).slice(-MAX_CHARS_BEFORE).join('')}`
   return parts
 }

@@ -43,7 +43,7 @@ export function ticketState({ isGone, status, startTime, endTime, startAt, endAt
 export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open'
 
 /** Sorts tickets like the server: usable ones first, soonest on top; then the others, latest on top. */
-export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
+export function sortTickets(tickets: Ticket[]): Ticket[] {
   const open = tickets.filter(isOpen)
   const spent = tickets.filter((ticket) => !open.includes(ticket))
   const start = ({ startAt, startTime }: Ticket): number => momentOf(startAt, startTime) || 0
@@ -55,7 +55,7 @@ export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
  * Refundable after the deadline, because the activity has changed. If the organiser's account was deleted,
  * also after the end, since nobody could check the guest in.
  */
-export const canReturnLate = ({ isMoved, status }: Ticket): boolean =>
+export const canRefundLate = ({ isMoved, status }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open
 
 export const refunded = (ticket: Ticket): Ticket => ({ ...ticket, status: TICKET_STATE.refunded })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { TicketRecord } from '@/api/ticket'
 import * as events from '@/platform/events'
-import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { offlineTickets } from './ticketStore'
@@ -39,7 +39,7 @@ test('offline tickets keep the order of the server, across pages', async () => {
 test("a late reply doesn't revert tickets that were refunded or removed meanwhile", async () => {
   const tickets = ['a', 'b', 'c'].map((id) => ticket(id, '2026-03-12 09:00'))
   const [first] = await loadTickets(async () => tickets)
-  const late = held<TicketRecord[]>()
+  const late = deferredReply<TicketRecord[]>()
   const load = loadTickets(() => late.reply)
   changeTicket(refunded(first!))
   removeTicket('b')

@@ -8,7 +8,7 @@ import { networkState } from '@/utils/offline/networkState'
 import { quietly } from '@/utils/request'
 import { storedTickets, ticketsKey } from './ticketStore'
 import { readTicket } from './readTicket'
-import { inOrderOfUse, type Ticket } from './ticket'
+import { sortTickets, type Ticket } from './ticket'
 
 // Keeps the offline tickets up to date. Loaded after the app's start, unlike `ticketStore`.
 
@@ -54,7 +54,7 @@ function mergeTickets(tickets: Ticket[]): void {
   const position = stored.findIndex(({ id }) => ids.has(id))
   const all = stored.filter(({ id }) => !ids.has(id))
   all.splice(position < 0 ? all.length : position, 0, ...tickets)
-  saveTickets(inOrderOfUse(all).slice(0, MAX_TICKETS))
+  saveTickets(sortTickets(all).slice(0, MAX_TICKETS))
 }
 
 function saveTickets(tickets: Ticket[]): void {

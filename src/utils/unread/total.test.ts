@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
-import { fakeServer, held, ok, refused } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { countUnreadNews, fetchUnreadTotal, unread } from './total'
 
@@ -49,7 +49,7 @@ test('a failure rejects and keeps the last count', async () => {
 })
 
 test('a reply that arrives after the logout is dropped', async () => {
-  const reply = held<ReturnType<typeof ok>>()
+  const reply = deferredReply<ReturnType<typeof ok>>()
   fakeServer(() => reply.reply)
   const asked = fetchUnreadTotal()
   events.emit('bz:logout')

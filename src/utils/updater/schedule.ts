@@ -1,4 +1,4 @@
-import { whenIdle } from '@/platform/idle'
+import { afterStartup } from '@/platform/idle'
 import { HOUR_MS } from '#shared/durations'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
@@ -40,7 +40,7 @@ async function runAutoUpdateCheck(source: 'app-launch' | 'interval' | 'foregroun
   logger.log('[Updater] 自动检查更新，触发来源:', source)
   const onError = (error: unknown) => logger.warn('[Updater] 自动检查更新失败:', (error as Error).message)
   try {
-    await whenIdle()
+    await afterStartup()
     const { checkUpdate } = await import('.')
     await checkUpdate({
       ignoreInterval: true,

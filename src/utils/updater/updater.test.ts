@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
-import { openPages, startEmptyApp } from '@/testing/app'
-import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
+import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeServer'
 import { shownQuestion } from '@/testing/shown'
 import { bypassForcedUpdate, checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
 import { downloadUpdatePackage, encodeAddress, installUpdatePackage } from './installPackage'
@@ -72,7 +72,7 @@ test('a skipped version is offered again when the user checks for updates, or wh
   offer = { ...OFFER, forceUpdate: true }
   await checkUpdate({ ignoreInterval: true })
   await checkUpdate({ ignoreInterval: true })
-  expect(openPages()).toEqual(['/pages/index/index', FORCED_PAGE])
+  expect(openPageUrls()).toEqual(['/pages/index/index', FORCED_PAGE])
   expect(storage.get('force_update_info')).toEqual(offer)
   await navigation.back()
 })
@@ -80,7 +80,7 @@ test('a skipped version is offered again when the user checks for updates, or wh
 test('no page opens above the forced-update page, also while that one loads', async () => {
   fakeServer(() => ok({ ...OFFER, forceUpdate: true }))
   const page = navigation.findRoute(FORCED_PAGE)!
-  const code = held<Awaited<ReturnType<typeof page.load>>>()
+  const code = deferredReply<Awaited<ReturnType<typeof page.load>>>()
   const load = vi.spyOn(page, 'load').mockReturnValue(code.reply)
 
   const checked = checkUpdate({ force: true })
@@ -89,11 +89,11 @@ test('no page opens above the forced-update page, also while that one loads', as
   code.give({ default: { render: () => null } })
   await Promise.all([checked, tapped])
   await navigation.relaunch('/pages/info/info')
-  expect(openPages()).toEqual(['/pages/index/index', FORCED_PAGE])
+  expect(openPageUrls()).toEqual(['/pages/index/index', FORCED_PAGE])
 
   bypassForcedUpdate()
   await navigation.relaunch('/pages/info/info')
-  expect(openPages()).toEqual(['/pages/info/info'])
+  expect(openPageUrls()).toEqual(['/pages/info/info'])
 })
 
 test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([

@@ -6,9 +6,9 @@ import { orderNumber } from '../../../services/orders/number'
 import { CHOICE } from '../../../services/choices'
 import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { choiceId } from '../choices'
-import { sampleUsers, FIRST_IDS, publish } from '../publish'
+import { sampleUsers, FIRST_IDS, addPublished } from '../publish'
 import { ACTIVITIES, type Activity, POINTS } from './activities'
 
 /** Activities with their guests. */
@@ -38,10 +38,10 @@ function addActivity(context: Context, activity: Activity, i: number): void {
   const id = FIRST_IDS.activity + i
   const start = dayStart(now()) + (24 * day + at) * HOUR_MS
   const end = start + hours * HOUR_MS
-  publish(context, {
+  addPublished(context, {
     id,
     kind: KIND.activity,
-    user_id: BY[by],
+    user_id: AUTHOR_IDS[by],
     hoursAgo: Math.max(48, 84 - 24 * day),
     title,
     text,
@@ -68,7 +68,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
       },
     },
   })
-  const guests = sampleUsers(title, joined + 1).filter((guest) => guest !== BY[by])
+  const guests = sampleUsers(title, joined + 1).filter((guest) => guest !== AUTHOR_IDS[by])
   for (const guest of guests.slice(0, joined)) {
     addTicket(context, id, guest, end < now() ? 'used' : 'open')
   }

@@ -2,7 +2,7 @@ import { HOUR_MS } from '#shared/durations'
 import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 
 interface GroupActivity {
   id: number
@@ -19,7 +19,7 @@ export function addActivityGroups({ db, now }: Context): void {
     `SELECT id, user_id, title, imgs AS avatar FROM content
      WHERE kind = ${KIND.activity} AND public = 1 AND end_at > ? AND sold >= 5 AND user_id <> ?`,
     now(),
-    BY.planner,
+    AUTHOR_IDS.planner,
   )
   for (const { id, user_id, title, avatar } of activities) {
     const created_at = now() - 30 * HOUR_MS
@@ -35,7 +35,7 @@ export function addActivityGroups({ db, now }: Context): void {
       'SELECT DISTINCT buyer_id FROM orders WHERE content_id = ? AND buyer_id NOT IN(?, ?) LIMIT ?',
       id,
       user_id,
-      BY.planner,
+      AUTHOR_IDS.planner,
       MAX_GUESTS,
     )
     for (const member of [user_id, ...guests])

@@ -1,13 +1,13 @@
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
-import { FIRST_IDS, htmlOf, idOf } from '../publish'
+import { FIRST_IDS, htmlOf, contentIdByTitle } from '../publish'
 import { addTicket } from './addActivities'
 
-const ME = BY.planner
+const ME = AUTHOR_IDS.planner
 const STARS = draw.landscape('mountains', 'night', 'square')
 
 /** Adds tickets in each state for the main account, one of them for a deleted activity. */
@@ -15,7 +15,7 @@ export function addTickets(context: Context): void {
   const { db, now } = context
   const gone = addContent(context, {
     kind: KIND.activity,
-    user_id: BY.videos,
+    user_id: AUTHOR_IDS.videos,
     title: '屋顶观星夜（已取消）',
     body: htmlOf('下雨了，改天。'),
     imgs: STARS.key,
@@ -33,5 +33,5 @@ export function addTickets(context: Context): void {
     ['第一次参展实训营', 'open'],
     ['一台手机拍好展台', 'open'],
   ])
-    addTicket(context, idOf(context, title), ME, status)
+    addTicket(context, contentIdByTitle(context, title), ME, status)
 }

@@ -1,8 +1,8 @@
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../../context'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 
-const ME = BY.planner
+const ME = AUTHOR_IDS.planner
 
 /** Requests for a business card: 0 open, 1 exchanged, 2 declined. */
 export function addCards({ db, now }: Context): void {
@@ -14,9 +14,10 @@ export function addCards({ db, now }: Context): void {
       created_at: now() - daysAgo * DAY_MS,
       handled_at: status ? now() - DAY_MS : null,
     })
-  for (const [i, sender] of [BY.beauty, BY.energy, BY.robots].entries()) add(sender, ME, 0, i + 1)
-  add(ME, BY.medical, 0, 2)
-  add(ME, BY.reporter, 2, 6)
-  add(ME, BY.fabrics, 0, 9)
-  add(BY.tea, ME, 1, 12)
+  for (const [i, sender] of [AUTHOR_IDS.beauty, AUTHOR_IDS.energy, AUTHOR_IDS.robots].entries())
+    add(sender, ME, 0, i + 1)
+  add(ME, AUTHOR_IDS.medical, 0, 2)
+  add(ME, AUTHOR_IDS.reporter, 2, 6)
+  add(ME, AUTHOR_IDS.fabrics, 0, 9)
+  add(AUTHOR_IDS.tea, ME, 1, 12)
 }

@@ -5,7 +5,7 @@ import { openPrivateChat } from '../../../services/chats/chats'
 import { booth } from '../pictures'
 import { VIDEO_FILES, VOICE } from '../videoFiles'
 import { addFile } from '../insert'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import {
   FAN_CHAT,
   FRIEND_CHAT,
@@ -38,15 +38,15 @@ interface Message {
 
 /** The main account's conversations. */
 export function addChats(context: Context): void {
-  const me = BY.planner
+  const me = AUTHOR_IDS.planner
   const groups = GROUPS.map((group, i) => addGroup(context, group, 2 + i * 5))
 
-  const fanChat = openPrivateChat(context, me, BY.homeware)
-  addMessages(context, fanChat, messagesOf(FAN_CHAT, BY.homeware), 30)
-  const merchantChat = openPrivateChat(context, me, BY.travel)
-  addMessages(context, merchantChat, messagesOf(MERCHANT_CHAT, BY.travel), 5)
+  const fanChat = openPrivateChat(context, me, AUTHOR_IDS.homeware)
+  addMessages(context, fanChat, messagesOf(FAN_CHAT, AUTHOR_IDS.homeware), 30)
+  const merchantChat = openPrivateChat(context, me, AUTHOR_IDS.travel)
+  addMessages(context, merchantChat, messagesOf(MERCHANT_CHAT, AUTHOR_IDS.travel), 5)
 
-  const friend = BY.designer
+  const friend = AUTHOR_IDS.designer
   const chat = openPrivateChat(context, me, friend)
   const checklist = addFile(context, friend, '布展清单.txt', Buffer.from(CHECKLIST))
   addMessages(
@@ -67,7 +67,7 @@ export function addChats(context: Context): void {
         type: MESSAGE.share,
         media: coverOf(context, FIRST_IDS.exhibition),
       },
-      { from: friend, text: `|${BY.venue}`, type: MESSAGE.contact },
+      { from: friend, text: `|${AUTHOR_IDS.venue}`, type: MESSAGE.contact },
       postCard(context, me, FIRST_IDS.post),
       {
         from: me,
@@ -110,7 +110,7 @@ function postCard(context: Context, from: number, id: number): Message {
 }
 
 const messagesOf = (lines: readonly Line[], other: number): Message[] =>
-  lines.map(([from, text]) => ({ from: from === 'me' ? BY.planner : other, text }))
+  lines.map(([from, text]) => ({ from: from === 'me' ? AUTHOR_IDS.planner : other, text }))
 
 /** Adds messages, the newest from `hoursAgo`, and marks them as read by all members. */
 function addMessages(

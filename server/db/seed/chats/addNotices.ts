@@ -5,9 +5,9 @@ import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { noticeTexts } from '../../../services/noticeTexts'
 import { TRANSITIONS } from '../../../services/orders/transitions'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 
-const ME = BY.planner
+const ME = AUTHOR_IDS.planner
 
 interface NoticeRow extends Record<string, unknown> {
   created_at: number
@@ -32,7 +32,7 @@ export function addNotices(context: Context): void {
     link: pageOfContent(posts[i % posts.length]),
     img: firstPicture(posts[i % posts.length]),
   })
-  const people = [BY.designer, BY.homeware, BY.tea]
+  const people = [AUTHOR_IDS.designer, AUTHOR_IDS.homeware, AUTHOR_IDS.tea]
   people.forEach((actor_id, i) => {
     add(NOTICE.follow, i, { actor_id, link: `/pages/user/user?userId=${actor_id}` })
     add(NOTICE.like, i, { actor_id, ...about(i) })
@@ -97,14 +97,14 @@ function tradeNews({ db }: Context): object[] {
     })),
     {
       ...about(paid),
-      content: noticeTexts.orderChanged(paid.title, TRANSITIONS.pay.sellerReads),
+      content: noticeTexts.orderChanged(paid.title, TRANSITIONS.pay.sellerNotice),
       link: orderPage(paid),
     },
     { ...about(booth), content: noticeTexts.booked(booth.title, '展位') },
     { ...about(ticket), content: noticeTexts.booked(ticket.title, '1张门票') },
     {
       ...about(asked),
-      content: noticeTexts.orderChanged(asked.title, TRANSITIONS.askRefund.sellerReads),
+      content: noticeTexts.orderChanged(asked.title, TRANSITIONS.askRefund.sellerNotice),
       link: '/pages/create/qiyehao_list_shouhou',
     },
     {

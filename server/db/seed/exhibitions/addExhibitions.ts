@@ -4,10 +4,10 @@ import { dateText, dayStart, keepWallTime } from '../../../time'
 import { CHOICE } from '../../../services/choices'
 import { KIND } from '../../../services/content/kinds'
 import { timeZoneOf } from '../../../services/timeZones'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { choiceId } from '../choices'
 import { addMark } from '../insert'
-import { sampleUsers, FIRST_IDS, publish } from '../publish'
+import { sampleUsers, FIRST_IDS, addPublished } from '../publish'
 import { type Exhibition, EXHIBITIONS, VENUES } from './exhibitions'
 
 export function addExhibitions(context: Context): void {
@@ -26,10 +26,10 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
   const region = choiceId(db, CHOICE.region, venue.city)
   const country = choiceId(db, CHOICE.region, venue.country)
 
-  publish(context, {
+  addPublished(context, {
     id: FIRST_IDS.exhibition + i,
     kind: KIND.exhibition,
-    user_id: BY[by],
+    user_id: AUTHOR_IDS[by],
     hoursAgo: 24 * 9 + i * 7,
     title,
     text: [

@@ -2,8 +2,8 @@ import { HOUR_MS } from '#shared/durations'
 import { DRAFT } from '#shared/states'
 import type { Context } from '../../../context'
 import { KIND, type Kind } from '../../../services/content/kinds'
-import { BY } from '../authors'
-import { type VideoFile, videoFileFacts } from '../videoFiles'
+import { AUTHOR_IDS } from '../authors'
+import { type VideoFile, videoFileFields } from '../videoFiles'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
 import { htmlOf } from '../publish'
@@ -43,12 +43,12 @@ export function addDrafts(context: Context): void {
     for (const [title, cover, video] of titles)
       addContent(context, {
         kind: Number(kind) as Kind,
-        user_id: BY.planner,
+        user_id: AUTHOR_IDS.planner,
         status: DRAFT,
         title,
         body: htmlOf('写到一半。'),
         imgs: cover?.key ?? '',
-        data: video ? videoFileFacts(video) : {},
+        data: video ? videoFileFields(video) : {},
         published_at: null,
         created_at: context.now() - 30 * HOUR_MS,
       })
@@ -59,9 +59,9 @@ export function addDrafts(context: Context): void {
 function changePublished({ db, now }: Context): void {
   const post = db.get<{ id: number; title: string }>(
     'SELECT id, title FROM content WHERE user_id = ? AND kind = ? AND public ORDER BY id DESC',
-    BY.planner,
+    AUTHOR_IDS.planner,
     KIND.picturePost,
   )!
   const row = { title: `${post.title}（补充版）` }
-  db.insert('edits', { content_id: post.id, user_id: BY.planner, row, at: now() - 20 * HOUR_MS })
+  db.insert('edits', { content_id: post.id, user_id: AUTHOR_IDS.planner, row, at: now() - 20 * HOUR_MS })
 }

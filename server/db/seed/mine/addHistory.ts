@@ -1,11 +1,11 @@
 import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { addMark } from '../insert'
 import * as draw from '../pictures'
 
-const ME = BY.planner
+const ME = AUTHOR_IDS.planner
 const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
 
 /** Adds favourites and recently viewed content of each kind. */

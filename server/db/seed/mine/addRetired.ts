@@ -5,7 +5,7 @@ import type { Context } from '../../../context'
 import { timeText } from '../../../time'
 import { CHOICE } from '../../../services/choices'
 import { KIND } from '../../../services/content/kinds'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { choiceId } from '../choices'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
@@ -53,7 +53,7 @@ export function addRetired(context: Context): void {
       kind,
       status,
       title,
-      user_id: BY.planner,
+      user_id: AUTHOR_IDS.planner,
       body: htmlOf(text),
       imgs: img.key,
       price: yuan ? toFen(yuan) : null,

@@ -1,8 +1,8 @@
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../../context'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 
-const ME = BY.planner
+const ME = AUTHOR_IDS.planner
 
 /** Adds a year of views, shares and followers. Triggers already count likes and comments. */
 export function addStats({ db, now }: Context): void {

@@ -1,14 +1,14 @@
 import type { Context } from '../../../context'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { addComment, addMark } from '../insert'
-import { sampleUsers, idOf } from '../publish'
+import { sampleUsers, contentIdByTitle } from '../publish'
 import { COMMENTS, type Reply, type Voice } from './comments'
 
 export function addComments(context: Context): void {
   for (const [title, comments] of Object.entries(COMMENTS)) {
     for (const { by, text, likes, imgs = [], replies = [] } of comments) {
       const pictures = imgs.map((img) => img.key).join(';')
-      addWithReplies(context, idOf(context, title), [by, text, likes], replies, pictures)
+      addWithReplies(context, contentIdByTitle(context, title), [by, text, likes], replies, pictures)
     }
   }
 }
@@ -49,4 +49,4 @@ export function addWithReplies(
 const cityOf = ({ db }: Context, userId: number): string =>
   (db.value<string>('SELECT city FROM users WHERE id = ?', userId) || '上海市').replace(/市$/, '')
 
-const idOfVoice = (voice: Voice): number => (typeof voice === 'number' ? voice : BY[voice])
+const idOfVoice = (voice: Voice): number => (typeof voice === 'number' ? voice : AUTHOR_IDS[voice])

@@ -1,9 +1,9 @@
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
-import { BY } from '../authors'
-import { videoFileFacts } from '../videoFiles'
+import { AUTHOR_IDS } from '../authors'
+import { videoFileFields } from '../videoFiles'
 import { addComment } from '../insert'
-import { FIRST_IDS, idOf, publish } from '../publish'
+import { FIRST_IDS, contentIdByTitle, addPublished } from '../publish'
 import { addWithReplies } from './addComments'
 import { POSTS } from './posts'
 import { QUESTIONS } from './questions'
@@ -11,15 +11,15 @@ import { DANMAKU, EVENING_DANMAKU, VIDEOS } from './videos'
 
 export function addPosts(context: Context): void {
   POSTS.forEach(({ by, expo, place, power = 0, listed = [], sections, ...post }, i) =>
-    publish(context, {
+    addPublished(context, {
       ...post,
       id: FIRST_IDS.post + i,
       kind: KIND.picturePost,
-      user_id: BY[by],
+      user_id: AUTHOR_IDS[by],
       row: {
         power,
-        power_ids: listed.map((author) => BY[author]),
-        link_id: expo ? idOf(context, expo) : null,
+        power_ids: listed.map((author) => AUTHOR_IDS[author]),
+        link_id: expo ? contentIdByTitle(context, expo) : null,
         ...place,
         data: sections ? { extraData: sections } : {},
       },
@@ -30,24 +30,24 @@ export function addPosts(context: Context): void {
 export function addQuestions(context: Context): void {
   QUESTIONS.forEach(({ by, answers, ...question }, i) => {
     const id = FIRST_IDS.question + i
-    publish(context, { ...question, id, kind: KIND.question, user_id: BY[by] })
+    addPublished(context, { ...question, id, kind: KIND.question, user_id: AUTHOR_IDS[by] })
     answers.forEach(([author, text], n) => addWithReplies(context, id, [author, text, 31 - n * 7]))
   })
 }
 
 export function addVideos(context: Context): void {
   VIDEOS.forEach(({ by, cover, file, place, tags, ...video }, i) =>
-    publish(context, {
+    addPublished(context, {
       ...video,
       id: FIRST_IDS.video + i,
       kind: KIND.video,
-      user_id: BY[by],
+      user_id: AUTHOR_IDS[by],
       imgs: [cover],
-      row: { ...place, data: { ...videoFileFacts(file), tags } },
+      row: { ...place, data: { ...videoFileFields(file), tags } },
     }),
   )
   addDanmaku(context, FIRST_IDS.video, DANMAKU)
-  addDanmaku(context, idOf(context, '上海，晚安'), EVENING_DANMAKU)
+  addDanmaku(context, contentIdByTitle(context, '上海，晚安'), EVENING_DANMAKU)
 }
 
 function addDanmaku(context: Context, content_id: number, lines: typeof DANMAKU): void {

@@ -1,6 +1,6 @@
 import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
-import { sampleUsers, idOf } from '../publish'
+import { sampleUsers, contentIdByTitle } from '../publish'
 import { FILED_UNDER, TOPICS } from './topics'
 
 /** Adds topics with the posts whose texts name them. */
@@ -9,7 +9,7 @@ export function addTopics(context: Context): void {
   Object.entries(TOPICS).forEach(([name, info], place) => {
     const topicId = db.insert('topics', { name, info })
     const named = db.all<{ id: number }>("SELECT id FROM content WHERE body LIKE '%#' || ? || '#%'", name)
-    const filed = (FILED_UNDER[name] ?? []).map((title) => idOf(context, title))
+    const filed = (FILED_UNDER[name] ?? []).map((title) => contentIdByTitle(context, title))
     for (const contentId of new Set([...named.map(({ id }) => id), ...filed])) {
       db.insert('topic_content', { topic_id: topicId, content_id: contentId })
     }

@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#shared/audience'
+import { VISIBILITY } from '#shared/audience'
 import type { Author } from '../authors'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
@@ -15,7 +15,7 @@ export interface Post {
   /** Title of the linked exhibition. */
   expo?: string
   place?: Place
-  /** Audience, a value of `SEEN_BY`. The last two refer to `listed`. */
+  /** Audience, a value of `VISIBILITY`. The last two refer to `listed`. */
   power?: number
   listed?: readonly Author[]
   /** Sections below the text. */
@@ -327,7 +327,7 @@ export const POSTS: readonly Post[] = [
 先说给你们听，免得我反悔。`,
     imgs: [draw.landscape('mountains', 'golden')],
     likes: 12,
-    power: SEEN_BY.friends,
+    power: VISIBILITY.friends,
   },
   {
     by: 'planner',
@@ -337,7 +337,7 @@ export const POSTS: readonly Post[] = [
 咖啡预算不能砍。`,
     imgs: [draw.tabletop('budget', 'square')],
     likes: 0,
-    power: SEEN_BY.author,
+    power: VISIBILITY.author,
   },
   {
     by: 'planner',
@@ -347,7 +347,7 @@ export const POSTS: readonly Post[] = [
 谁去年欠我的那顿酸菜鱼，自己心里清楚。`,
     imgs: [draw.tabletop('noodles')],
     likes: 4,
-    power: SEEN_BY.some,
+    power: VISIBILITY.some,
     listed: ['designer', 'homeware', 'reporter', 'travel'],
   },
   {
@@ -360,7 +360,7 @@ export const POSTS: readonly Post[] = [
 #撤展那天#`,
     imgs: [draw.still('mushroomLamp'), draw.hall('evening', 'wide')],
     likes: 91,
-    power: SEEN_BY.allBut,
+    power: VISIBILITY.allBut,
     listed: ['gifts'],
   },
 ]

@@ -3,11 +3,11 @@ import type { Context } from '../../../context'
 import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { orderNumber } from '../../../services/orders/number'
-import { BY } from '../authors'
-import { sampleUsers, idOf } from '../publish'
+import { AUTHOR_IDS } from '../authors'
+import { sampleUsers, contentIdByTitle } from '../publish'
 import { periodText } from './addProducts'
 
-const ME = BY.planner
+const ME = AUTHOR_IDS.planner
 
 const STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
@@ -22,8 +22,11 @@ export function addOrders(context: Context): void {
   const sales = [
     { buyer: ME, products: [others(KIND.groupTour), others(KIND.visa)] },
     {
-      buyer: BY.designer,
-      products: [[idOf(context, '米兰设计周边走边聊 9 天')], [idOf(context, '法国申根签 材料代整理')]],
+      buyer: AUTHOR_IDS.designer,
+      products: [
+        [contentIdByTitle(context, '米兰设计周边走边聊 9 天')],
+        [contentIdByTitle(context, '法国申根签 材料代整理')],
+      ],
     },
   ]
   for (const { buyer, products } of sales)
@@ -109,7 +112,7 @@ const personOf = (name: string, id: number) => ({
 /** Adds booths and tickets of exhibitions, both booked and sold by the main account. */
 export function addBookings(context: Context): void {
   const book = (kind: 'booth' | 'ticket', buyer: number, title: string, contact: object): void => {
-    const id = idOf(context, title)
+    const id = contentIdByTitle(context, title)
     context.db.insert('orders', {
       no: orderNumber(),
       kind,
@@ -144,6 +147,6 @@ export function addBookings(context: Context): void {
   book('booth', ME, '湾区机器人与自动化展', { ...planner, zhanType: '光地', zhanMianJi: '36' })
   book('ticket', ME, '一杯好咖啡 · 饮品展', planner)
   book('ticket', ME, '晴空玩具展', planner)
-  book('booth', BY.designer, '拾光照明设计展', { ...designer, ...stand })
-  book('ticket', BY.designer, '栖居 · 家具与生活方式展', designer)
+  book('booth', AUTHOR_IDS.designer, '拾光照明设计展', { ...designer, ...stand })
+  book('ticket', AUTHOR_IDS.designer, '栖居 · 家具与生活方式展', designer)
 }

@@ -5,10 +5,10 @@ import type { Context } from '../../../context'
 import { dateText, dayStart } from '../../../time'
 import { CHOICE } from '../../../services/choices'
 import { KIND, type Kind } from '../../../services/content/kinds'
-import { BY } from '../authors'
+import { AUTHOR_IDS } from '../authors'
 import { choiceId } from '../choices'
 import { tabletop } from '../pictures'
-import { FIRST_IDS, htmlOf, publish } from '../publish'
+import { FIRST_IDS, htmlOf, addPublished } from '../publish'
 import { type Tour, TOURS, type Visa, VISAS } from './products'
 
 export function addProducts(context: Context): void {
@@ -82,10 +82,10 @@ function addVisa(context: Context, visa: Visa, i: number): void {
 
 function addProduct(context: Context, kind: Kind, id: number, product: Tour | Visa, row: object): void {
   const { title, text, imgs, country, price, by = 'travel', state } = product
-  publish(context, {
+  addPublished(context, {
     id,
     kind,
-    user_id: BY[by],
+    user_id: AUTHOR_IDS[by],
     hoursAgo: 24 * 5 + (id % 50) * 9,
     title,
     text,

@@ -1,12 +1,12 @@
 import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { addComment } from '../insert'
-import { sampleUsers, idOf } from '../publish'
+import { sampleUsers, contentIdByTitle } from '../publish'
 import { REVIEWS } from './reviews'
 
 export function addReviews(context: Context): void {
   for (const [title, opinions] of Object.entries(REVIEWS)) {
-    const contentId = idOf(context, title)
+    const contentId = contentIdByTitle(context, title)
     const pictures = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')
     const guests = sampleUsers(`${title}?`, opinions.length)
     opinions.forEach(([score, body], i) =>

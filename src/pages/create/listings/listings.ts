@@ -64,7 +64,7 @@ export const activityListing = (item: Activity & { signupCount: number }): Listi
 })
 
 /** The tab in which a product of this status is listed. */
-export function shelfOf(statusId: number): PublishStatus {
+export function publishStatusOf(statusId: number): PublishStatus {
   if (statusId === STATE.offline || statusId === STATE.offlineInReview) return 'offline'
   return statusId === STATE.public ? 'published' : 'draft'
 }
@@ -109,7 +109,7 @@ export function listingUrl({ id, kind, isVisa }: ListingCard, status: PublishSta
   return `${url}${preview[status]}` as PageUrl
 }
 
-export function editorUrl({ id, kind, isVisa }: ListingCard): PageUrl {
+export function listingEditorUrl({ id, kind, isVisa }: ListingCard): PageUrl {
   if (kind === 'zhan') return `/pages/post/post_zhan?id=${id}`
   if (kind === 'huodong') return `/pages/post/post_activity?id=${id}`
   return isVisa ? `/pages/post/post_visa?id=${id}` : `/pages/post/post_group?id=${id}`

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { OwnListItem, OwnListKind } from '@/api/mine'
-import { coverHeight, editorUrl, ownCard, distanceLabel, formatKm } from './ownCards'
+import { coverHeight, draftEditorUrl, ownCard, distanceLabel, formatKm } from './ownCards'
 
 test.each([
   { what: 'a portrait', imgWidth: 750, imgHeight: 1000, height: 235 },
@@ -41,5 +41,5 @@ test.each<[OwnListKind, OwnListItem, string]>([
   ['product', { id: 7, typeid: 2 }, '/pages/post/post_visa?id=7'],
   ['activity', { id: 7 }, '/pages/post/post_activity?id=7'],
 ])('a draft of kind "%s" (%o) opens in its form', (kind, item, url) => {
-  expect(editorUrl(ownCard(item, kind, '未命名草稿'))).toBe(url)
+  expect(draftEditorUrl(ownCard(item, kind, '未命名草稿'))).toBe(url)
 })

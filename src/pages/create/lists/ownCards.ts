@@ -92,7 +92,7 @@ function pageOf({ kind, isVisa }: OwnCard): PagePath | undefined {
   return kind === 'zhan' ? '/pages/info/zhan' : undefined
 }
 
-export function editorUrl({ id, kind, isVisa, post }: OwnCard): PageUrl {
+export function draftEditorUrl({ id, kind, isVisa, post }: OwnCard): PageUrl {
   if (kind === 'activity') return `/pages/post/post_activity?id=${id}`
   if (kind === 'product') return isVisa ? `/pages/post/post_visa?id=${id}` : `/pages/post/post_group?id=${id}`
   if (kind === 'zhan') return `/pages/post/post_zhan?id=${id}`

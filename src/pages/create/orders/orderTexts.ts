@@ -3,7 +3,7 @@ import { formatPrice } from '@/utils/text/price'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 
 /** Events after which an order may have changed, by the other party or by an admin command. */
-export const ORDER_NEWS = ['bz:order-changed', 'bz:unread-poll'] as const
+export const ORDER_CHANGE_EVENTS = ['bz:order-changed', 'bz:unread-poll'] as const
 
 /** Colour of a status: waiting, active, completed or over. */
 export type Tone = 'warm' | 'brand' | 'good' | 'over'

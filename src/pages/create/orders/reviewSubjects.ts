@@ -4,7 +4,7 @@ import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { BOOKING_TYPE } from '#shared/booking'
 import { orDash } from './orderTexts'
 
-export const COVER_MISSING = '/static/img/createitemimg.png'
+export const DEFAULT_COVER = '/static/img/createitemimg.png'
 
 /** An order or booking to review, with the texts of the form. */
 export interface ReviewSubject {
@@ -20,18 +20,18 @@ export interface ReviewSubject {
 
 const orderSubject = ({ id, imgs }: OrderRecord) => ({
   key: `order-${id}`,
-  cover: firstImageUrl(imgs, COVER_MISSING),
+  cover: firstImageUrl(imgs, DEFAULT_COVER),
   send: (review: BoughtReview) => submitOrderReview({ orderId: id, ...review }),
 })
 
 const bookingSubject = ({ id, lordImg, title }: BookingRecord) => ({
   key: `book-${id}`,
-  cover: firstImageUrl(lordImg, COVER_MISSING),
+  cover: firstImageUrl(lordImg, DEFAULT_COVER),
   name: title || '展会',
   send: (review: BoughtReview) => submitBookReview({ bookId: id, ...review }),
 })
 
-export const listedOrder = (order: OrderRecord): ReviewSubject => ({
+export const orderListSubject = (order: OrderRecord): ReviewSubject => ({
   ...orderSubject(order),
   name: order.productName || '订单',
   line: `出行日期：${orDash(order.chuxingTime)}`,
@@ -39,7 +39,7 @@ export const listedOrder = (order: OrderRecord): ReviewSubject => ({
   measure: '出行体验',
 })
 
-export const listedBooking = (booking: BookingRecord): ReviewSubject => ({
+export const bookingListSubject = (booking: BookingRecord): ReviewSubject => ({
   ...bookingSubject(booking),
   line: `观展公司：${orDash(booking.comName)}`,
   hint: '展开说说对此次参展的想法吧...',
@@ -48,14 +48,14 @@ export const listedBooking = (booking: BookingRecord): ReviewSubject => ({
 
 const DETAIL_TEXTS = { hint: '展开说说对商品的想法吧...', measure: '商品品质' }
 
-export const shownOrder = (order: OrderRecord): ReviewSubject => ({
+export const orderDetailSubject = (order: OrderRecord): ReviewSubject => ({
   ...orderSubject(order),
   name: order.productName || '商品',
   line: `套餐类型：${orDash(order.skuName)}`,
   ...DETAIL_TEXTS,
 })
 
-export const shownBooking = (booking: BookingRecord): ReviewSubject => ({
+export const bookingDetailSubject = (booking: BookingRecord): ReviewSubject => ({
   ...bookingSubject(booking),
   line: `预定类型：${bookingKind(booking)}`,
   ...DETAIL_TEXTS,

@@ -1,12 +1,16 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import { reportMixin } from './reportMixin'
 
 test('drops late replies and failures of earlier choices', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const reports = [held<string | Error>(), held<string | Error>(), held<string | Error>()]
+  const reports = [
+    deferredReply<string | Error>(),
+    deferredReply<string | Error>(),
+    deferredReply<string | Error>(),
+  ]
   let requests = 0
   const Report = defineComponent({
     mixins: [reportMixin],
@@ -15,7 +19,7 @@ test('drops late replies and failures of earlier choices', async () => {
       clearChart(): void {
         this.shown = ''
       },
-      async askForReport(): Promise<() => void> {
+      async fetchReport(): Promise<() => void> {
         const report = await reports[requests++].reply
         if (report instanceof Error) throw report
         return () => (this.shown = report)

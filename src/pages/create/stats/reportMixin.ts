@@ -7,7 +7,7 @@ import { withInlineErrors } from '@/utils/request'
 /** Methods that the mixin calls on its page. */
 interface ReportHost {
   /** Requests the selected report. Resolves with a function that shows it. */
-  askForReport(): Promise<() => void>
+  fetchReport(): Promise<() => void>
   /** Empties the chart. The other figures stay until the new report arrives. */
   clearChart(): void
   handleLoadError?(): Promise<boolean>
@@ -39,7 +39,7 @@ export const reportMixin = defineComponent({
       this.reportFailed = false
       host.clearChart()
       try {
-        const show = await withInlineErrors(() => host.askForReport())
+        const show = await withInlineErrors(() => host.fetchReport())
         if (isLatest()) show()
       } catch (error) {
         if (!isLatest()) return
@@ -52,7 +52,7 @@ export const reportMixin = defineComponent({
     /** Revalidation: the old figures stay until the new ones arrive. */
     async refreshReport(): Promise<void> {
       const request = this._latestReportRequest
-      const show = await (this as unknown as ReportHost).askForReport()
+      const show = await (this as unknown as ReportHost).fetchReport()
       if (request !== this._latestReportRequest) return
       this.reportFailed = false
       show()

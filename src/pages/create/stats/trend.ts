@@ -25,7 +25,7 @@ interface Place {
 }
 
 /** Picks at most `MAX_LABELS` evenly spaced entries, including the first and the last one. */
-export function spread<Entry>(entries: Entry[]): Entry[] {
+export function sampleEvenly<Entry>(entries: Entry[]): Entry[] {
   const last = entries.length - 1
   if (last < MAX_LABELS) return entries
   return Array.from({ length: MAX_LABELS }, (_, i) => entries[Math.round((i * last) / (MAX_LABELS - 1))])
@@ -33,7 +33,7 @@ export function spread<Entry>(entries: Entry[]): Entry[] {
 
 /** Draws at most 8 days of the period. */
 export function overviewTrend(report: TrendPoint[]): Trend {
-  const points = spread(report)
+  const points = sampleEvenly(report)
   const max = points.length ? roundMax(maxCount(points)) : 10
   const places = placesOf(points, max)
   const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round((max * (STEPS - i)) / STEPS)))
@@ -55,7 +55,7 @@ export function fansTrend(points: TrendPoint[]): Trend {
     points,
     places,
     ticks,
-    labels: spread(points).map(({ dateriqi }) => dateriqi),
+    labels: sampleEvenly(points).map(({ dateriqi }) => dateriqi),
     curve: smoothCurve(places),
   }
 }

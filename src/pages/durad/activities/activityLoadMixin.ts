@@ -73,9 +73,9 @@ export const activityLoadMixin = defineComponent({
       this.clearDetailState()
       for (let attempt = 1; request === this._latestDetailRequest; attempt++) {
         try {
-          const askedAt = Date.now()
+          const requestedAt = Date.now()
           const record = await this._requestDetail()
-          if (request === this._latestDetailRequest) this._showDetail(record, askedAt)
+          if (request === this._latestDetailRequest) this._showDetail(record, requestedAt)
           return
         } catch (error) {
           logger.error(`[activeinfo] 加载详情失败(attempt ${attempt}):`, error)
@@ -90,11 +90,11 @@ export const activityLoadMixin = defineComponent({
     /** Revalidation: updates the shown activity. Failures are ignored, unless the activity is gone. */
     async refreshDetail(): Promise<void> {
       const request = ++this._latestDetailRequest
-      const askedAt = Date.now()
+      const requestedAt = Date.now()
       try {
         const record = await this._requestDetail()
         if (request === this._latestDetailRequest && record?.id && !this._stateOf(record))
-          this._showRecord(record, askedAt)
+          this._showRecord(record, requestedAt)
       } catch (error) {
         logger.log('[activeinfo] 静默刷新失败', error)
         if (request === this._latestDetailRequest) this.showIfGone(error)
@@ -106,7 +106,7 @@ export const activityLoadMixin = defineComponent({
       return data
     },
 
-    _showDetail(record: ActivityRecord | null, askedAt: number): void {
+    _showDetail(record: ActivityRecord | null, requestedAt: number): void {
       if (!record?.id) return this.setDetailState('deleted')
 
       const isOwn = organiserIdOf(record) !== '' && organiserIdOf(record) === currentUserId()
@@ -117,7 +117,7 @@ export const activityLoadMixin = defineComponent({
       if (state) return this.setDetailState(state)
 
       recordView(this.activityId, ContentType.activity, this.isPreview)
-      this._showRecord(record, askedAt)
+      this._showRecord(record, requestedAt)
     },
 
     _stateOf(record: ActivityRecord): ReturnType<typeof stateFromActivity> {
@@ -126,13 +126,14 @@ export const activityLoadMixin = defineComponent({
     },
 
     /** Keeps marks that the user has changed since the request was sent. */
-    _showRecord(record: ActivityRecord, askedAt: number): void {
+    _showRecord(record: ActivityRecord, requestedAt: number): void {
       const [shown, detail] = [this.detail, shownActivity(record)]
-      if (shown && hasToggledSince('collect', this.activityId, askedAt)) {
+      if (shown && hasToggledSince('collect', this.activityId, requestedAt)) {
         detail.iWished = shown.iWished
         detail.wishCount = shown.wishCount
       }
-      if (shown && hasToggledSince('follow', detail.authorId, askedAt)) detail.isFollowed = shown.isFollowed
+      if (shown && hasToggledSince('follow', detail.authorId, requestedAt))
+        detail.isFollowed = shown.isFollowed
       this.detail = detail
     },
   },

@@ -3,7 +3,7 @@ import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { type ActivityStatus, getActivityStatus } from '@/components/activities/activityStatus'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { closedText } from '#shared/signUp'
+import { closedReason } from '#shared/signUp'
 import { ACTIVITY_STATE } from '#shared/states'
 import { periodTime } from '#shared/activityTime'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
@@ -81,7 +81,7 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
     distance: record.distance || '',
     joinedCount: record.joinedCount || 0,
     maxCount,
-    closedText: closedText({ ...record, maxPeople: maxCount }, serverNow()),
+    closedText: closedReason({ ...record, maxPeople: maxCount }, serverNow()),
     joinedAvatars: resolveUrls(record.joinedAvatars),
     wishCount: record.wishCount || 0,
     wishAvatars: resolveUrls(record.wishAvatars),

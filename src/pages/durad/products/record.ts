@@ -47,12 +47,12 @@ export interface ShownProduct {
   reviews: Review[]
   reviewCount: number | string
   merchant: Merchant
-  merchantGround: string
+  merchantBackground: string
   suggestions: ProductSuggestion[]
 }
 
 /** Value of the first field that isn't empty. */
-export function first<Row extends object>(record: Row, ...names: (keyof Row)[]): any {
+export function firstFilled<Row extends object>(record: Row, ...names: (keyof Row)[]): any {
   return names.map((name) => record[name]).find((value) => value != null && value !== '')
 }
 
@@ -61,23 +61,23 @@ export function shownProduct(sent: SentProduct): ShownProduct {
   return {
     id: sent.id,
     name: nameOf(sent),
-    fee: first(sent, 'fee', 'minFee'),
+    fee: firstFilled(sent, 'fee', 'minFee'),
     sales: formatSales(sent.yishou),
     images: imagesOf(sent.imgs),
     description: [
       ...htmlParagraphs(sent.info),
       ...(detailImages.length ? [{ text: '', imgs: detailImages }] : []),
     ],
-    reviews: first(sent, 'reviewList', 'reviews') ?? [],
-    reviewCount: first(sent, 'reviewnum', 'reviewCount') ?? 0,
+    reviews: firstFilled(sent, 'reviewList', 'reviews') ?? [],
+    reviewCount: firstFilled(sent, 'reviewnum', 'reviewCount') ?? 0,
     merchant: merchantOf(sent),
-    merchantGround: resolveMediaUrl(sent.merchantBg, '/static/img/groupinfobg.png'),
+    merchantBackground: resolveMediaUrl(sent.merchantBg, '/static/img/groupinfobg.png'),
     suggestions: suggestionsOf(sent),
   }
 }
 
 export const scoreOf = (sent: SentProduct): number | string =>
-  first(sent, 'reviewscore', 'avgScore', 'reviewAvgScore', 'reviewScore') ?? 0
+  firstFilled(sent, 'reviewscore', 'avgScore', 'reviewAvgScore', 'reviewScore') ?? 0
 
 export const nameOf = (sent: SentProduct): string => decodeEntities(sent.name ?? '')
 
@@ -89,26 +89,26 @@ const imagesOf = (joined: unknown): string[] =>
 
 export function merchantOf(sent: SentProduct): Merchant {
   const merchant: SentMerchant = sent.merchant || sent.author || {}
-  const chatId = first(merchant, 'userid', 'userId', 'addcode') ?? ''
+  const chatId = firstFilled(merchant, 'userid', 'userId', 'addcode') ?? ''
   return {
     id: chatId || (merchant.id ?? ''),
     chatId,
     name: merchant.name || '昵称',
     avatar: resolveMediaUrl(merchant.avatar),
     company: merchant.company ?? '',
-    isVerified: Number(first(merchant, 'renzhengQy', 'renzheng_qy')) === 2,
+    isVerified: Number(firstFilled(merchant, 'renzhengQy', 'renzheng_qy')) === 2,
   }
 }
 
 const SALES = ['salecount', 'sales', 'yishou', 'saleNum'] as const
 
 export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
-  const items: SentSuggestion[] = first(sent, 'recommendList', 'guessLike') ?? []
+  const items: SentSuggestion[] = firstFilled(sent, 'recommendList', 'guessLike') ?? []
   return items.map((item) => ({
-    id: first(item, 'lordid', 'id') ?? '',
-    cover: resolveMediaUrl(first(item, 'cover', 'img'), '/static/img/bg01.png'),
-    name: decodeEntities(first(item, 'name', 'title') ?? ''),
-    note: `¥${formatPrice(first(item, 'fee', 'price'))} · 已售${formatSales(first(item, ...SALES))}`,
+    id: firstFilled(item, 'lordid', 'id') ?? '',
+    cover: resolveMediaUrl(firstFilled(item, 'cover', 'img'), '/static/img/bg01.png'),
+    name: decodeEntities(firstFilled(item, 'name', 'title') ?? ''),
+    note: `¥${formatPrice(firstFilled(item, 'fee', 'price'))} · 已售${formatSales(firstFilled(item, ...SALES))}`,
     badge: item.badge || '',
     isTour: ['group', 'tuanti'].includes(item.type) || item.key === 'group',
   }))
@@ -126,10 +126,15 @@ const VISA_FACTS: [label: string, name: keyof VisaDetail, ...others: string[]][]
 
 /** Key facts of a visa, and the area in which it can be applied for. */
 export function visaFacts(sent: SentProduct): { facts: { label: string; value: string }[]; area: string } {
-  const source = first(sent, 'visa', 'visaInfo', 'visaData', 'ext') ?? sent
+  const source = firstFilled(sent, 'visa', 'visaInfo', 'visaData', 'ext') ?? sent
   return {
-    facts: VISA_FACTS.map(([label, ...names]) => ({ label, value: String(first(source, ...names) || '--') })),
-    area: String(first(source, 'visasoulidiqu', 'visaSouliDiqu', 'souliDiqu', 'acceptArea', 'area') ?? ''),
+    facts: VISA_FACTS.map(([label, ...names]) => ({
+      label,
+      value: String(firstFilled(source, ...names) || '--'),
+    })),
+    area: String(
+      firstFilled(source, 'visasoulidiqu', 'visaSouliDiqu', 'souliDiqu', 'acceptArea', 'area') ?? '',
+    ),
   }
 }
 
@@ -147,11 +152,11 @@ export interface VisaDocument {
 export function documentsOf({ files, requiredDocs }: SentProduct): VisaDocument[] {
   const documents: SentDocument[] = files?.length ? files : (requiredDocs ?? [])
   return documents.map((document) => ({
-    name: first(document, 'filename', 'name') ?? '',
+    name: firstFilled(document, 'filename', 'name') ?? '',
     kind: document.filetype ?? '',
     isOriginal: String(document.filetype ?? '').includes('原件'),
     copies: document.filenum || 1,
-    demand: first(document, 'fileinfo', 'filemark', 'filedesc') ?? '',
+    demand: firstFilled(document, 'fileinfo', 'filemark', 'filedesc') ?? '',
     sample: document.feidemo ? resolveMediaUrl(document.feidemo) : '',
   }))
 }
@@ -165,8 +170,8 @@ export interface TourSeats {
 }
 
 export function seatsOf(sent: SentProduct): TourSeats {
-  const count = (...names: (keyof SentProduct)[]): number => Number(first(sent, ...names)) || 0
-  const waitingTotal = first(sent, 'groupWaitlistTotal', 'addnum')
+  const count = (...names: (keyof SentProduct)[]): number => Number(firstFilled(sent, ...names)) || 0
+  const waitingTotal = firstFilled(sent, 'groupWaitlistTotal', 'addnum')
   return {
     registered: count('groupRegistered', 'yibaomingnum'),
     total: count('groupTotal', 'maxnum'),

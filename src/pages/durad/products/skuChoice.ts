@@ -1,5 +1,5 @@
 import type { ProductSku } from '@/api/products'
-import { first, type Sent } from './record'
+import { firstFilled, type Sent } from './record'
 
 type SentSku = Sent<ProductSku, 'skuname' | 'packageType' | 'skuitem'>
 
@@ -15,10 +15,10 @@ const text = (value: unknown): string => String(value ?? '').trim()
 
 /** Properties to choose per kind of product, with the SKU field that holds them. */
 const SPECS: Record<'visa' | 'group', { name: string; read: ReadSpec }[]> = {
-  visa: [{ name: '套餐类型', read: (sku) => text(first(sku, 'name', 'skuname', 'packageType')) }],
+  visa: [{ name: '套餐类型', read: (sku) => text(firstFilled(sku, 'name', 'skuname', 'packageType')) }],
   group: [
-    { name: '出发地', read: (sku) => text(first(sku, 'name', 'skuname')) },
-    { name: '房间类型', read: (sku) => text(first(sku, 'item', 'skuitem')) },
+    { name: '出发地', read: (sku) => text(firstFilled(sku, 'name', 'skuname')) },
+    { name: '房间类型', read: (sku) => text(firstFilled(sku, 'item', 'skuitem')) },
   ],
 }
 

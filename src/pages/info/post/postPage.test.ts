@@ -5,7 +5,14 @@ import { PlatformError } from '@/platform/errors'
 import * as events from '@/platform/events'
 import * as media from '@/platform/media'
 import * as network from '@/platform/network'
-import { fakeServer, type FakeReply, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
+import {
+  fakeServer,
+  type FakeReply,
+  deferredReply,
+  ok,
+  refused,
+  type SeenRequest,
+} from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { listInteractionState } from '@/utils/marks/listInteractionState'
 import { privacy } from '@/utils/privacy'
@@ -70,7 +77,7 @@ test.each<{ reply: FakeReply | 'no reply'; state: string }>([
 
 test('a like during a reload is not overwritten by the older reply', async () => {
   const { vm } = await openPost(POST)
-  const late = held<FakeReply>()
+  const late = deferredReply<FakeReply>()
   const seen = fakeServer(({ path }) => (path === DETAIL ? late.reply : ok()))
   const reload = vm.loadDetail(false)
   await Promise.all([vm.toggleLike(), vm.toggleLike()])

@@ -1,7 +1,7 @@
 import type { Id, PostDetail } from '@/api/records'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { OPEN_TO } from '#shared/audience'
+import { INTERACTION_RIGHT } from '#shared/audience'
 import { parseMoment } from '#shared/date'
 import type { ExhibitionRecord, PostSection } from './sections'
 
@@ -80,7 +80,7 @@ export interface Relation {
 /** Tells whether an author's setting ("all", "fans", "mutual followers", "only me") includes the viewer. */
 export function isAllowed(who: unknown, { isAuthor, follows, followsMe }: Relation): boolean {
   if (isAuthor) return true
-  if (who === OPEN_TO.fans) return follows
-  if (who === OPEN_TO.friends) return follows && followsMe
-  return who !== OPEN_TO.author
+  if (who === INTERACTION_RIGHT.fans) return follows
+  if (who === INTERACTION_RIGHT.friends) return follows && followsMe
+  return who !== INTERACTION_RIGHT.author
 }

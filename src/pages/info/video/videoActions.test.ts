@@ -5,7 +5,7 @@ import type { PostDetail } from '@/api/records'
 import * as media from '@/platform/media'
 import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
-import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
+import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
@@ -50,7 +50,7 @@ async function open(answer: () => FakeReply | Promise<FakeReply> = () => ok()) {
 test('a reply that arrives after a swipe changes the video that was tapped', async () => {
   setToken('t')
   setUserInfo({ userId: 7 })
-  const answer = held<FakeReply>()
+  const answer = deferredReply<FakeReply>()
   const { vm } = await open(() => answer.reply)
   const taps = [likeVideo, collectVideo, followAuthor].map((act) => act(vm))
   vm.lordId = '2'

@@ -4,7 +4,7 @@ import { defineComponent } from 'vue'
 import { chatApi, type ChatMessage } from '@/api/chat'
 import { PlatformError } from '@/platform/errors'
 import * as events from '@/platform/events'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import { ApiError } from '@/utils/request'
 import { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
@@ -146,7 +146,7 @@ test('a check that hangs delays new messages only for a few seconds', async () =
 
 test('new messages appear while the request for an older page is pending', async () => {
   const { vm, addMessages, getMessages, texts } = await open(50)
-  const older = held<never>()
+  const older = deferredReply<never>()
   getMessages.mockReturnValueOnce(older.reply)
   void vm.loadMoreMessages()
   addMessages(1)

@@ -112,7 +112,7 @@ export const conversationMixin = defineComponent({
     },
 
     async _open(options?: RequestOptions): Promise<void> {
-      if (!this.messageList.length) this.showUnsent()
+      if (!this.messageList.length) this.showOnlyOutbox()
       const isFound = await (this as unknown as ConversationHost).findConversation(options)
       const isLoaded = isFound && (!this.sessionId || (await this.loadMessages(options)))
       this.opened ||= isLoaded
@@ -144,7 +144,7 @@ export const conversationMixin = defineComponent({
 
     /** Unsent messages stay when the user clears the history. */
     onChatCleared({ sessionId }: { sessionId: number }): void {
-      if (sessionId === this.sessionId) this.showUnsent()
+      if (sessionId === this.sessionId) this.showOnlyOutbox()
     },
 
     /** The user has deleted messages, perhaps on another device. `gone`: the first and the last id. */

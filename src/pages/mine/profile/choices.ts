@@ -25,7 +25,7 @@ export interface ChoiceTaker {
 }
 
 /** Returns the choice to the editor below, and closes the picker. */
-export async function handBack(names: string[]): Promise<void> {
+export async function returnChoice(names: string[]): Promise<void> {
   const below = navigation.pages().at(-2)?.vm as Partial<ChoiceTaker> | undefined
   below?.takeChoice?.(names)
   await goBackOr('/pages/mine/edit')

@@ -2,8 +2,8 @@ import { flushPromises, mount, shallowMount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import { openPages, startEmptyApp } from '@/testing/app'
-import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
+import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { fakeServer, type FakeReply, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import TagsEditor from '../edit_biaoqian.vue'
@@ -23,7 +23,7 @@ beforeEach(() => {
 
 /** Mounts an editor whose profile loads when the test calls `give`. */
 function open<Editor extends typeof BioEditor | typeof TagsEditor>(editor: Editor, answer = ok()) {
-  const profile = held<FakeReply>()
+  const profile = deferredReply<FakeReply>()
   const seen = fakeServer(({ path }) => (path === '/open/mine/profile' ? profile.reply : answer))
   const { vm } = shallowMount(editor as typeof TagsEditor)
   const saved = () => seen.filter(({ method }) => method === 'POST').map(({ body }) => JSON.parse(body))
@@ -60,7 +60,7 @@ test('without a profile, the editor stays open and shows the error', async () =>
   await loaded
   await vm.saveProfile()
   expect(toast).toHaveBeenCalledWith('资料加载失败，请稍后重试')
-  expect(openPages()).toEqual(['/pages/index/index'])
+  expect(openPageUrls()).toEqual(['/pages/index/index'])
 })
 
 test('a username that was available is shown as taken after the server rejects it', async () => {

@@ -1,9 +1,9 @@
 import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { hiddenCanvas } from '@/platform/canvas'
 import {
-  acrossGradient,
+  horizontalGradient,
   type Area,
-  beginPicture,
+  resetCanvas,
   drawCover,
   drawText,
   inset,
@@ -84,7 +84,7 @@ export async function drawTicket(ticket: TicketPicture): Promise<string> {
   const cardArea = { ...CARD, height: notesArea.y + notesArea.height + NOTES_MARGIN }
   const height = CARD.y + cardArea.height + CARD_MARGIN
 
-  const ctx = beginPicture(tool, WIDTH, height, '#F9F9F9')
+  const ctx = resetCanvas(tool, WIDTH, height, '#F9F9F9')
   if (background) ctx.drawImage(background, 0, 0, WIDTH, height)
   roundRect(ctx, cardArea, 48)
   ctx.fillStyle = '#FFFFFF'
@@ -128,7 +128,7 @@ function drawCode(ctx: Context, code: CanvasImageSource, isUsed: boolean): void 
 
   if (!isUsed) {
     roundRect(ctx, CODE, 48)
-    ctx.fillStyle = acrossGradient(ctx, CODE, CODE_BORDER)
+    ctx.fillStyle = horizontalGradient(ctx, CODE, CODE_BORDER)
     ctx.fill()
   }
   ctx.globalAlpha = isUsed ? 0.2 : 1
@@ -151,9 +151,9 @@ function drawDivider(ctx: Context): void {
 
 function drawNotes(ctx: Context, lines: string[], area: Area): void {
   roundRect(ctx, area, 16)
-  ctx.fillStyle = acrossGradient(ctx, area, NOTES_BACKGROUND)
+  ctx.fillStyle = horizontalGradient(ctx, area, NOTES_BACKGROUND)
   ctx.fill()
-  drawBorder(ctx, area, 16, acrossGradient(ctx, area, NOTES_BORDER))
+  drawBorder(ctx, area, 16, horizontalGradient(ctx, area, NOTES_BORDER))
   lines.forEach((line, i) =>
     drawText(ctx, line, area.x + NOTES_PADDING_X, area.y + NOTES_PADDING_Y + NOTE_LINE * (i + 0.5), NOTE),
   )

@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { type FakeReply, fakeServer, held, ok } from '@/testing/fakeServer'
+import { type FakeReply, fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import AutoFillPanel from './AutoFillPanel.vue'
 import { emptyExhibition } from './exhibitionForm'
 
@@ -8,7 +8,7 @@ const INTRODUCTION = '<p>展会名称：华东家具展</p><p>展会时间：202
 
 test('a text that is deleted during its auto-fill fills nothing until it is pasted again', async () => {
   vi.useFakeTimers()
-  const trees = held<FakeReply>()
+  const trees = deferredReply<FakeReply>()
   fakeServer(() => trees.reply)
   const panel = mount(AutoFillPanel, { props: { form: emptyExhibition(), automatic: true } })
   const write = (content: string) => panel.setProps({ form: { ...emptyExhibition(), content } })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { filledBy } from './autoFill'
+import { autoFillChanges } from './autoFill'
 import { emptyExhibition, type ExhibitionForm } from './exhibitionForm'
 import { parseExhibitionText } from './text/parseExhibitionText'
 
@@ -12,7 +12,7 @@ const trees = {
 const text = '展会名称：华东家具展\n展会时间：2026年9月10日-13日\n展会地点：上海崧泽大道333号'
 
 const fill = (filledIn: Partial<ExhibitionForm>, forced = false) =>
-  filledBy(parseExhibitionText(text), { ...emptyExhibition(), ...filledIn }, trees, forced)
+  autoFillChanges(parseExhibitionText(text), { ...emptyExhibition(), ...filledIn }, trees, forced)
 
 test('fills empty fields from the text', () => {
   expect(fill({})).toEqual({

@@ -29,20 +29,20 @@ export interface ChoiceTrees {
   categories: ChoiceNode[]
 }
 
-export interface Filled {
+export interface AutoFillResult {
   /** The filled fields, including those whose value stays the same. */
   keys: AutoFillKey[]
   changes: Partial<ExhibitionForm>
 }
 
 /** Returns the changes that a text makes to a form. Only a `forced` run replaces the user's input. */
-export function filledBy(
+export function autoFillChanges(
   { fields, hints }: ExhibitionAutoFill,
   form: ExhibitionForm,
   trees: ChoiceTrees,
   forced: boolean,
-): Filled {
-  const filled: Filled = { keys: [], changes: {} }
+): AutoFillResult {
+  const filled: AutoFillResult = { keys: [], changes: {} }
   const fill = (key: AutoFillKey, current: string, changes: Partial<ExhibitionForm> | undefined): void => {
     if (!changes || (current.trim() && !forced)) return
     filled.keys.push(key)

@@ -3,7 +3,7 @@ import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
 import type { TreePath } from '@/components/fields/CascaderSheet.vue'
-import { type ExhibitionNumbers, NUMBER_NAMES } from '#shared/exhibitionForm'
+import { type ExhibitionNumbers, NUMERIC_FIELDS } from '#shared/exhibitionForm'
 import { type ListingFields } from '../listing/listingFormMixin'
 import { defaultOptions, optionsOf, type PublishOptions } from '../options/publishOptions'
 
@@ -63,7 +63,7 @@ export const emptyExhibition = (): ExhibitionForm => ({
   category: [],
   syncs: true,
   options: defaultOptions(),
-  ...(Object.fromEntries(NUMBER_NAMES.map((name) => [name, ''])) as ExhibitionNumbers),
+  ...(Object.fromEntries(NUMERIC_FIELDS.map((name) => [name, ''])) as ExhibitionNumbers),
 })
 
 interface StoredExhibition extends PostDetail {
@@ -94,7 +94,7 @@ export function formOf(
   const address = locationAdd || facts.addr || ''
   return {
     ...emptyExhibition(),
-    ...Object.fromEntries(NUMBER_NAMES.map((name) => [name, String(facts[name] ?? '')])),
+    ...Object.fromEntries(NUMERIC_FIELDS.map((name) => [name, String(facts[name] ?? '')])),
     images: post.imgs.split(';').filter(Boolean),
     title: post.title,
     title2: title2 ?? post.title2 ?? '',
@@ -140,7 +140,7 @@ export function exhibitionFields(form: ExhibitionForm) {
     longitude: place?.lng || '',
     latitude: place?.lat || '',
     shows: {
-      ...Object.fromEntries(NUMBER_NAMES.map((name) => [name, form[name]])),
+      ...Object.fromEntries(NUMERIC_FIELDS.map((name) => [name, form[name]])),
       showid: 0,
       showtime: startDate && `${startDate} 至 ${endDate}`,
       addr: place?.address || place?.name || '',

@@ -14,7 +14,7 @@ import { onReviewed } from '@/utils/page/onReviewed'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type ListingFormLayout from './ListingFormLayout.vue'
-import type { ListedForm } from './ListingFormLayout.vue'
+import type { ListingLayoutPage } from './ListingFormLayout.vue'
 import { isLockedAt, type ListingConfig, type Stage } from './listingConfig'
 import { type StatusChange, statusChangesOf } from './statusChanges'
 import { tipOf, listingTexts } from './texts'
@@ -80,7 +80,7 @@ export const listingFormMixin = (config: ListingConfig) => {
 
     computed: {
       /** This page, typed for `ListingFormLayout`. */
-      self(): ListedForm {
+      self(): ListingLayoutPage {
         return this as typeof this & { form: ListingFields }
       },
 

@@ -1,19 +1,19 @@
 import type { PostOptionFields } from '@/api/publishing'
 import type { Id, PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
-import { OPEN_TO, SEEN_BY } from '#shared/audience'
+import { INTERACTION_RIGHT, VISIBILITY } from '#shared/audience'
 
 /** Options of a post. Local drafts store them under these names. */
 export interface PublishOptions {
   selectedExhibitionObj: { id: Id; name: string } | null
   selectedLocationObj: MarkedPlace | null
-  /** Visibility: one of `SEEN_BY`. */
+  /** Visibility: one of `VISIBILITY`. */
   permissionIndex: number
-  /** The only users who see the post (`SEEN_BY.some`), and those who don't (`SEEN_BY.allBut`). */
+  /** The only users who see the post (`VISIBILITY.some`), and those who don't (`VISIBILITY.allBut`). */
   partialSelectedIds: number[]
   blockSelectedIds: number[]
   allowDownload: boolean
-  /** Rights to comment and forward: one of `OPEN_TO`. */
+  /** Rights to comment and forward: one of `INTERACTION_RIGHT`. */
   commentIndex: number
   forwardIndex: number
 }
@@ -24,18 +24,18 @@ interface Choice {
 }
 
 export const PERMISSIONS: Choice[] = [
-  { value: SEEN_BY.all, label: '公开 · 所有人可见' },
-  { value: SEEN_BY.friends, label: '互相关注的人可见' },
-  { value: SEEN_BY.author, label: '私密 · 仅自己可见' },
-  { value: SEEN_BY.some, label: '部分可见' },
-  { value: SEEN_BY.allBut, label: '不给谁看' },
+  { value: VISIBILITY.all, label: '公开 · 所有人可见' },
+  { value: VISIBILITY.friends, label: '互相关注的人可见' },
+  { value: VISIBILITY.author, label: '私密 · 仅自己可见' },
+  { value: VISIBILITY.some, label: '部分可见' },
+  { value: VISIBILITY.allBut, label: '不给谁看' },
 ]
 
 export const AUDIENCES: Choice[] = [
-  { value: OPEN_TO.all, label: '所有人' },
-  { value: OPEN_TO.fans, label: '仅粉丝' },
-  { value: OPEN_TO.friends, label: '仅互关好友' },
-  { value: OPEN_TO.author, label: '仅自己' },
+  { value: INTERACTION_RIGHT.all, label: '所有人' },
+  { value: INTERACTION_RIGHT.fans, label: '仅粉丝' },
+  { value: INTERACTION_RIGHT.friends, label: '仅互关好友' },
+  { value: INTERACTION_RIGHT.author, label: '仅自己' },
 ]
 
 export const labelOf = (choices: Choice[], chosen: number): string =>
@@ -44,12 +44,12 @@ export const labelOf = (choices: Choice[], chosen: number): string =>
 export const defaultOptions = (): PublishOptions => ({
   selectedExhibitionObj: null,
   selectedLocationObj: null,
-  permissionIndex: SEEN_BY.all,
+  permissionIndex: VISIBILITY.all,
   partialSelectedIds: [],
   blockSelectedIds: [],
   allowDownload: true,
-  commentIndex: OPEN_TO.all,
-  forwardIndex: OPEN_TO.all,
+  commentIndex: INTERACTION_RIGHT.all,
+  forwardIndex: INTERACTION_RIGHT.all,
 })
 
 export function optionsOf(post: PostDetail): PublishOptions {
@@ -95,7 +95,7 @@ export function optionFields(options: PublishOptions): PostOptionFields {
     whocanping: options.commentIndex,
     whocanzhuan: options.forwardIndex,
     datapower: permissionIndex,
-    useryes: permissionIndex === SEEN_BY.some ? options.partialSelectedIds.join() : '',
-    userno: permissionIndex === SEEN_BY.allBut ? options.blockSelectedIds.join() : '',
+    useryes: permissionIndex === VISIBILITY.some ? options.partialSelectedIds.join() : '',
+    userno: permissionIndex === VISIBILITY.allBut ? options.blockSelectedIds.join() : '',
   }
 }

@@ -11,7 +11,7 @@ import { coverOf } from '@/utils/media/mediaUrl'
 import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
-import type { PagedForm } from '../form/FormPage.vue'
+import type { FormPageForm } from '../form/FormPage.vue'
 import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 /** Settings for one kind of post. */
@@ -48,7 +48,7 @@ interface PostForm {
 }
 
 /** Members of the form that `PostFormLayout` uses. */
-export interface FormLayoutPage extends PagedForm {
+export interface FormLayoutPage extends FormPageForm {
   options: PublishOptions
   saveDraft(): Promise<void>
   preview(): Promise<void>

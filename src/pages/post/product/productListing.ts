@@ -88,10 +88,10 @@ export const productFields = <Spec extends Priced>(
 })
 
 /** Packages of a product that has been on sale. */
-export const packagesSold = <Spec extends Priced>(product: OwnProduct, emptySpec: Spec): Spec[] =>
+export const packagesOfferedBefore = <Spec extends Priced>(product: OwnProduct, emptySpec: Spec): Spec[] =>
   product.wasOnSale ? specRowsOf(product.specs, emptySpec) : []
 
-export const standingOf = ({ statusid, statusremark, version }: OwnProduct) => ({
+export const productStatus = ({ statusid, statusremark, version }: OwnProduct) => ({
   status: statusid,
   remark: statusremark,
   version,

@@ -1,7 +1,7 @@
 import { shallowMount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as files from '@/platform/files'
-import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { choosePicture } from '@/utils/media/uploadPictures'
 import { privacy } from '@/utils/privacy'
@@ -31,7 +31,7 @@ beforeEach(() => {
 const openForm = () => shallowMount(PersonPage, { global: { stubs: { 'status-bar': true } } }).vm
 
 test('a rejected application fills the form, but never overwrites new input', async () => {
-  const list = held<ReturnType<typeof ok>>()
+  const list = deferredReply<ReturnType<typeof ok>>()
   fakeServer(({ path }) => {
     if (path.endsWith('status')) return ok({ renzhengGr: 3 })
     return path.endsWith('list') ? list.reply : ok(REFUSED)
@@ -53,7 +53,7 @@ test('a photo counts once it is uploaded; a failed upload restores the previous 
   const form = openForm()
   const before = { path: '_doc/1.jpg', src: '1.jpg' }
   form.form.idcardFront = before
-  const upload = held<string>()
+  const upload = deferredReply<string>()
   vi.mocked(choosePicture).mockResolvedValue('_doc/2.jpg')
   vi.mocked(uploadDocument).mockReturnValueOnce(upload.reply.then(() => Promise.reject(new Error('lost'))))
 

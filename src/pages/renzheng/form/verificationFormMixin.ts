@@ -13,7 +13,7 @@ import { showFailure } from '@/utils/request/showFailure'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { VERIFICATION } from '#shared/states'
 import { authStatusMixin } from '../status/authStatusMixin'
-import { HUB, isHeld } from '../status/kinds'
+import { OVERVIEW_PAGE, blocksApplication } from '../status/kinds'
 import { type DocumentPhoto, noPhoto, uploadDocument } from './documentPhotos'
 import { lastApplication } from './lastApplication'
 import { type ApplicationRecord, type FormKind, rejectReasonOf } from './records'
@@ -77,7 +77,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       /** All photos are uploaded, and the status allows an application. */
       canSubmit(): boolean {
         const names = spec.photos.flatMap((group) => group.names)
-        return !isHeld(this.renzhengStatus) && names.every((name) => this.photo(name).src)
+        return !blocksApplication(this.renzhengStatus) && names.every((name) => this.photo(name).src)
       },
     },
 
@@ -94,7 +94,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         await this.loadAuthStatus()
         if (this.renzhengStatus === VERIFICATION.rejected) await this.restoreRejectedApply()
         // The application has arrived, maybe without a reply: deletes the draft with its documents.
-        else if (isHeld(this.renzhengStatus)) this.formSaved(0)
+        else if (blocksApplication(this.renzhengStatus)) this.formSaved(0)
       },
 
       reloadForOfflineRetry(): Promise<void> {
@@ -173,7 +173,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
           this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }
           this.openConfirm(
             { title: '提交成功', content: '认证信息已提交，等待审核', showCancel: false },
-            () => returnTo(HUB),
+            () => returnTo(OVERVIEW_PAGE),
           )
         }
         await this.sendForm(

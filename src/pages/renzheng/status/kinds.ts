@@ -3,7 +3,7 @@ import type { PageUrl } from '@/platform/navigation'
 import { VERIFICATION } from '#shared/states'
 
 /** Overview of all verifications. */
-export const HUB: PageUrl = '/pages/renzheng/renzheng'
+export const OVERVIEW_PAGE: PageUrl = '/pages/renzheng/renzheng'
 
 export const BADGE_LINE = '完成认证即可在主页添加官方标识~'
 
@@ -37,7 +37,7 @@ export const APPLY_TEXTS: Texts = {
 }
 
 /** Whether the status allows no new application. */
-export const isHeld = (state: number): boolean => state === inReview || state === verified
+export const blocksApplication = (state: number): boolean => state === inReview || state === verified
 
 export const KINDS = {
   person: {

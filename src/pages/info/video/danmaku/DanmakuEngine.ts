@@ -18,7 +18,7 @@ export interface FlyingDanmaku {
   isDone: boolean
 }
 
-export interface DanmakuLook {
+export interface DanmakuStyle {
   /** Height in percent of the maximum. */
   area: number
   fontSize: number
@@ -37,7 +37,7 @@ const FIRST_WIDE_CHARACTER = '\u2014'
 
 export const trackHeight = (fontSize: number): number => fontSize + LINE_GAP_PX
 
-export const bandHeight = ({ area, fontSize }: DanmakuLook): number =>
+export const bandHeight = ({ area, fontSize }: DanmakuStyle): number =>
   Math.min(MAX_BAND_PX, Math.max(trackHeight(fontSize), Math.floor((MAX_BAND_PX * area) / 100)))
 
 /** Danmaku engine with track allocation: starts each line on time, where it overlaps no other. */
@@ -51,7 +51,7 @@ export class DanmakuEngine {
   /** `flying` is a reactive array: a new line triggers rendering. */
   constructor(
     readonly flying: FlyingDanmaku[],
-    private readonly style: DanmakuLook,
+    private readonly style: DanmakuStyle,
   ) {}
 
   load(entries: DanmakuEntry[]): void {

@@ -1,9 +1,9 @@
 import * as storage from '@/platform/storage'
-import type { DanmakuLook } from './DanmakuEngine'
+import type { DanmakuStyle } from './DanmakuEngine'
 
 const STORAGE_KEY = 'danmaku_settings'
 
-export interface DanmakuSettings extends DanmakuLook {
+export interface DanmakuSettings extends DanmakuStyle {
   /** In percent. */
   opacity: number
 }

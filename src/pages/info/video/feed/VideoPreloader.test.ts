@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as files from '@/platform/files'
 import * as network from '@/platform/network'
-import { held } from '@/testing/fakeServer'
+import { deferredReply } from '@/testing/fakeServer'
 import type { VideoDetail } from './videoDetail'
 import { VideoPreloader } from './VideoPreloader'
 
@@ -11,7 +11,7 @@ vi.mock('@/platform/network')
 type Reply = Awaited<ReturnType<typeof network.download>>
 
 /** Running downloads by video id. */
-let downloads: Map<string, ReturnType<typeof held<Reply>>>
+let downloads: Map<string, ReturnType<typeof deferredReply<Reply>>>
 let aborted: string[]
 
 beforeEach(() => {
@@ -20,7 +20,7 @@ beforeEach(() => {
   aborted = []
   vi.mocked(files.hasFolder).mockReturnValue(true)
   vi.mocked(network.download).mockImplementation(({ url }) => {
-    const download = held<Reply>()
+    const download = deferredReply<Reply>()
     downloads.set(url, download)
     return Object.assign(download.reply, { abort: () => void aborted.push(url) })
   })

@@ -95,7 +95,7 @@ export const historyMixin = defineComponent({
       })
     },
 
-    showUnsent(): void {
+    showOnlyOutbox(): void {
       this.hasNewer = false
       this.messageList = [...outboxOf(this.conversationKey)]
     },
@@ -153,10 +153,10 @@ export const historyMixin = defineComponent({
     },
 
     /** Returns from old messages to the newest ones, before the user's own message is added there. */
-    leavePast(): void {
+    returnToNewest(): void {
       if (!this.hasNewer) return
 
-      this.showUnsent()
+      this.showOnlyOutbox()
       void this.checkNewMessages()
     },
 

@@ -49,7 +49,7 @@ export const chatMediaSendMixin = defineComponent({
 
   methods: {
     /** Restores the draft of the conversation. */
-    takeUpText(): void {
+    restoreInputText(): void {
       this.inputText = getFieldDraft(this.conversationKey)
     },
 
@@ -75,7 +75,7 @@ export const chatMediaSendMixin = defineComponent({
     /** Lists messages at once and sends them one by one. Resolves with whether all have arrived. */
     async send(...outgoing: OutgoingMessage[]): Promise<boolean> {
       const messages = outgoing.map((fields) => newMessage(this.sessionId, this.takeQuote(), fields))
-      this.leavePast()
+      this.returnToNewest()
       for (const message of messages) {
         this.messageList.push(message)
         addToOutbox(this.conversationKey, message)

@@ -41,7 +41,7 @@ test('a reopened chat gets the same record of a message that is still being sent
 })
 
 test('a message written after the session has expired is kept for the next login of its author', () => {
-  removeSession({ byItself: true })
+  removeSession({ expired: true })
   addToOutbox('user_2', newMessage(null, null, { messageType: 0, content: '你好' }))
   auth.beginSession('token', { userId: 1 })
   expect(outboxOf('user_2')).toHaveLength(1)

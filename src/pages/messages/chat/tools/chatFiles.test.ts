@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { datedFileName, fileFacts, validateFile } from './chatFiles'
+import { datedFileName, fileSizeAndDate, validateFile } from './chatFiles'
 
 const FIFTY_MB = 50 * 1024 * 1024
 
@@ -28,7 +28,7 @@ test.each([
 
 test('a document is listed with its size and date', () => {
   const modified = new Date(2026, 2, 5).getTime()
-  const facts = [0, 1023, 1536, FIFTY_MB].map((size) => fileFacts({ size, modified }).split(' · ')[0])
+  const facts = [0, 1023, 1536, FIFTY_MB].map((size) => fileSizeAndDate({ size, modified }).split(' · ')[0])
   expect(facts).toEqual(['0KB', '1023B', '1.5KB', '50.0MB'])
-  expect(fileFacts({ size: 1, modified })).toBe('1B · 2026-03-05')
+  expect(fileSizeAndDate({ size: 1, modified })).toBe('1B · 2026-03-05')
 })

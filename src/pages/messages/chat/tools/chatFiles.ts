@@ -52,7 +52,7 @@ export function datedFileName(name: string, date = serverDate()): string {
 }
 
 /** "1.5MB · 2026-03-05" */
-export const fileFacts = ({ size, modified }: { size: number; modified: number }): string =>
+export const fileSizeAndDate = ({ size, modified }: { size: number; modified: number }): string =>
   [fileSize(size), modified && isoDate(new Date(modified))].filter(Boolean).join(' · ')
 
 export function fileSize(bytes: number): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatTime } from './times'
+import { formatTime } from './relativeTime'
 
 const now = new Date(2026, 2, 10, 12).getTime()
 const at = (day: number, ...time: number[]) => new Date(2026, 2, day, ...time)

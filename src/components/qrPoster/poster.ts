@@ -1,7 +1,7 @@
 import type { CanvasTool } from '@/platform/canvas'
 import {
   type Area,
-  beginPicture,
+  resetCanvas,
   drawCover,
   drawText,
   inset,
@@ -12,7 +12,7 @@ import {
 } from '@/utils/media/canvasTools'
 
 /** Layout of a poster with a user's QR code, in px. */
-export interface PosterLook {
+export interface PosterLayout {
   width: number
   height: number
   background: string
@@ -35,7 +35,7 @@ export interface PosterLook {
 /** Draws a poster with a QR code and resolves with its path. Long lines are cut with "…". */
 export async function drawPoster(
   tool: CanvasTool,
-  look: PosterLook,
+  look: PosterLayout,
   code: string,
   texts: string[],
 ): Promise<string> {
@@ -45,7 +45,7 @@ export async function drawPoster(
   )
   if (!codePicture) throw new Error('the code cannot be read')
 
-  const ctx = beginPicture(tool, width, height, look.background)
+  const ctx = resetCanvas(tool, width, height, look.background)
   look.pictures.forEach(({ area }, i) => {
     if (i === look.pictures.length - 1) drawBehindCard(ctx, look)
     drawCover(ctx, pictures[i], area)
@@ -64,7 +64,7 @@ export async function drawPoster(
 
 function drawBehindCard(
   ctx: CanvasRenderingContext2D,
-  { width, height, tint = [], sheet }: PosterLook,
+  { width, height, tint = [], sheet }: PosterLayout,
 ): void {
   const colours = ctx.createLinearGradient(0, 0, width, 0)
   for (const [from, colour] of tint) colours.addColorStop(from, colour)

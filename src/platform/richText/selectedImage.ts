@@ -9,7 +9,7 @@ const CARET_GUARD_MS = 400
 const key = new PluginKey<{ pos: number; tappedAt: number } | null>('chosenPicture')
 
 /** Selects the image at `pos`. The caret goes right after it, so that typed text doesn't replace it. */
-export function choosePicture(view: EditorView, pos: number): void {
+export function selectImage(view: EditorView, pos: number): void {
   const { doc, tr } = view.state
   const caret = TextSelection.create(doc, pos + 1)
   view.dispatch(tr.setSelection(caret).setMeta(key, { pos, tappedAt: Date.now() }).scrollIntoView())
@@ -18,12 +18,12 @@ export function choosePicture(view: EditorView, pos: number): void {
 function onClick(view: EditorView, _pos: number, node: Node, imagePos: number): boolean {
   if (node.type.name !== 'img') return false
   view.focus() // a tap on an image doesn't focus the editor
-  choosePicture(view, imagePos)
+  selectImage(view, imagePos)
   return true
 }
 
 /** Plugin that marks a tapped image, so that the next "delete" removes it. */
-export const chosenPicture = new Plugin({
+export const selectedImage = new Plugin({
   key,
 
   state: {

@@ -11,7 +11,7 @@ import { VERIFICATION } from '#shared/states'
 import { type FormKind, forms, type Uploaded } from './formKinds'
 
 /** A form whose unfinished input is stored on the phone. */
-export interface KeptKind extends Pick<FormKind, 'page'> {
+export interface DraftForm extends Pick<FormKind, 'page'> {
   /** Opens the form with its stored input. */
   open(form: any): unknown
   fill(form: any, uploaded: Uploaded): void
@@ -20,9 +20,9 @@ export interface KeptKind extends Pick<FormKind, 'page'> {
   empty(form: any): object
 }
 
-const emptyForm: KeptKind['empty'] = (form) => JSON.parse(form.emptyForm)
+const emptyForm: DraftForm['empty'] = (form) => JSON.parse(form.emptyForm)
 
-const contentForm = ({ page, fill }: FormKind): KeptKind => ({
+const contentForm = ({ page, fill }: FormKind): DraftForm => ({
   page,
   open: (form) => form.openForm(),
   fill: (form, uploaded) => fill(form, '甲', uploaded),
@@ -30,7 +30,7 @@ const contentForm = ({ page, fill }: FormKind): KeptKind => ({
   empty: emptyForm,
 })
 
-const verificationForm = (page: KeptKind['page'], loadedFields: object, typedFields: object): KeptKind => ({
+const verificationForm = (page: DraftForm['page'], loadedFields: object, typedFields: object): DraftForm => ({
   page,
   open: (form) => (Object.assign(form, loadedFields), form.openForm()),
   fill({ form }, { picture }) {
@@ -43,7 +43,7 @@ const verificationForm = (page: KeptKind['page'], loadedFields: object, typedFie
 })
 
 /** A sheet that opens on the page of an exhibition. */
-const exhibitionSheet = (sheet: object): KeptKind['page'] => ({
+const exhibitionSheet = (sheet: object): DraftForm['page'] => ({
   extends: sheet,
   props: { visible: { default: true }, exhibition: { default: () => ({ lordid: 1, show: {} }) } },
 })
@@ -54,10 +54,10 @@ const registrant = { name, certType: '护照', certNo: 'E1', phone }
 const visitor = { comname: '衡木', lxrname: name, lxrphone: phone, cardtype: '护照', cardno: 'E1', email }
 const idCard = { idcard: '31010119900307451X', idcardValid: '2021/12/28 - 长期' }
 
-export const keptKinds = {
+export const draftForms = {
   ...(Object.fromEntries(Object.entries(forms).map(([name, kind]) => [name, contentForm(kind)])) as Record<
     keyof typeof forms,
-    KeptKind
+    DraftForm
   >),
   'a personal verification': verificationForm(ApplyAsPerson, {}, { realname: name, ...idCard }),
   'a company verification': verificationForm(
@@ -109,4 +109,4 @@ export const keptKinds = {
     send: (form) => form.submitBooth(),
     empty: () => ({ boothForm: emptyBoothForm() }),
   },
-} satisfies Record<string, KeptKind>
+} satisfies Record<string, DraftForm>

@@ -5,7 +5,7 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import type { ExhibitionCard } from './exhibitionCard'
 
 /** Updates the follower counts of a list when the user taps "加入计划" on an exhibition's page. */
-export function countFollowers(
+export function syncFollowerCounts(
   list: Pick<ComponentPublicInstance, '$'>,
   cards: () => ExhibitionCard[],
 ): void {

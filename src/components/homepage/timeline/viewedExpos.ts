@@ -10,14 +10,14 @@ const PAGE_SIZE = 10
 const PREFERENCE_SAMPLE_SIZE = 20
 
 /** A page of the exhibitions that a user has viewed. */
-export async function loadSeen(userId: Id, page: number): Promise<ListPage<ExpoHistoryItem>> {
+export async function loadViewedExpos(userId: Id, page: number): Promise<ListPage<ExpoHistoryItem>> {
   const { data } = await fetchUserExpoHistory(userId, page, PAGE_SIZE)
   const list = (data?.list ?? []).filter(Boolean)
   return { rows: list, hasMore: data?.hasMore ?? list.length >= PAGE_SIZE }
 }
 
 /** Exhibitions that show a user's preferences: the latest published ones, then the latest viewed ones. */
-export async function loadTelling(userId: Id): Promise<Categorised[]> {
+export async function loadPreferenceExpos(userId: Id): Promise<Categorised[]> {
   const lists = await Promise.all([
     listOrEmpty(() => fetchUserExhibitions(userId, 1, PREFERENCE_SAMPLE_SIZE), '获取发布展会类别失败'),
     listOrEmpty(() => fetchUserExpoHistory(userId, 1, PREFERENCE_SAMPLE_SIZE), '获取浏览展会类别失败'),

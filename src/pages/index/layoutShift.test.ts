@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import TopicsPage from './index_huati.vue'
 import SearchPage from './search.vue'
 
@@ -12,7 +12,7 @@ test.each([
 ])('$name appear after the content above them has loaded, or after two seconds', async ({ Page, above }) => {
   vi.useFakeTimers()
   for (const isLate of [false, true]) {
-    const { reply, give } = held<ReturnType<typeof ok>>()
+    const { reply, give } = deferredReply<ReturnType<typeof ok>>()
     fakeServer(({ path }) => (path === above ? reply : ok(topics)))
     const global = {
       stubs: ['status-bar', 'IndexTopNav', 'IndexTabs', 'BottomNav', 'SearchBar', 'OfflineGate'],
