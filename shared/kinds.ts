@@ -9,7 +9,7 @@ export const KIND = {
   activity: 50,
 } as const
 
-/** Kinds of products, in replies about them. */
+/** Types of products in requests and replies; the database uses `KIND` for them. */
 export const PRODUCT_TYPE = { groupTour: 1, visa: 2 } as const
 
 export type Kind = (typeof KIND)[keyof typeof KIND]

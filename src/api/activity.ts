@@ -113,7 +113,7 @@ export interface ActivityDetail {
 interface ActivitySubmission extends ActivityForm, SaveVersionFields {
   /** 0 for a new one. */
   id: Id
-  /** The server derives this and the next two itself. */
+  /** This and the next two are for other servers; ours derives them from the other fields. */
   coverImage: string
   categoryName: string
   exhibitionName: string

@@ -20,13 +20,13 @@ const FAILED = '名片发送失败，请稍后重试'
 /** Error messages of `http` that users wouldn't understand. */
 const TECHNICAL_MESSAGE = /错误页面|error|https?:\/\//i
 
-const failed = (msg: string): CardSendResult => ({ ok: false, duplicate: false, data: null, msg })
+const failureResult = (msg: string): CardSendResult => ({ ok: false, duplicate: false, data: null, msg })
 
 /** Sends a request to exchange business cards. Shows failures as a toast; the caller confirms a success. */
 export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult> {
   if (!targetUserId) {
     dialogs.toast('用户信息加载中')
-    return failed('用户信息加载中')
+    return failureResult('用户信息加载中')
   }
 
   dialogs.showLoading('发送中...', { mask: true })
@@ -44,6 +44,6 @@ export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult
     }
     const reason = failureText(error, FAILED)
     dialogs.toast(TECHNICAL_MESSAGE.test(reason) ? FAILED : reason)
-    return failed(message)
+    return failureResult(message)
   }
 }

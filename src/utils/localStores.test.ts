@@ -53,7 +53,7 @@ test.each([
   expect(lordIdOf(item)).toBe(id)
 })
 
-test('a like or collect is stored and broadcast, even if nothing changed', () => {
+test('a like or favourite is stored and broadcast, even if nothing changed', () => {
   const received: LordInteraction[] = []
   const stop = events.on('lord:interaction', (change) => received.push(change))
   for (const active of [true, true, false])

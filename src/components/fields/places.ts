@@ -47,7 +47,7 @@ export function withFirst(place: LocationItem | null, list: LocationItem[]): Loc
 export const pointName = (lat: number, lng: number): string => `${lat.toFixed(4)}, ${lng.toFixed(4)}`
 
 /** Whether the map service refuses all requests, such as for an invalid key. */
-export function isRefusal(error: unknown): boolean {
+export function isMapServiceRefusal(error: unknown): boolean {
   const { status, message = '' } = (error ?? {}) as { status?: number; message?: string }
   return status === 111 || status === 112 || /签名|sign|key/i.test(message)
 }

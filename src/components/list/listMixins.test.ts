@@ -103,7 +103,7 @@ test('when the server refuses to remove a missing like, the heart goes and the c
   expect(page.text()).toBe('♡4')
 })
 
-test('a collect request contains the type of the content', async () => {
+test('a request to add a favourite contains the type of the content', async () => {
   const seen = fakeServer(() => ok())
   const page = open({ id: 10, typeid: '2' })
   await page.vm.onListCollect(page.vm.postList[0])

@@ -43,7 +43,7 @@ const RECENT_TOGGLE_MS = 5000
 
 let hasStateEndpoint = true
 
-/** Likes and collects on the cards of a list, kept in sync across all open pages. */
+/** Likes and favourites on the cards of a list, kept in sync across all open pages. */
 export const listInteractionMixin = defineComponent({
   data() {
     return {

@@ -5,7 +5,7 @@ import { type InteractionKind, listInteractionState } from '@/utils/marks/listIn
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
 
-/** State of a like or collect on the screen. */
+/** State of a like or favourite on the screen. */
 export interface ShownMark {
   active: boolean
   count: number
@@ -30,7 +30,7 @@ export function toggleLike(lordId: Id, shown: ShownMark): Promise<ToggledMark> {
   return toggleOnContent('like', lordId, shown, (state) => homeApi.like(lordId, state))
 }
 
-/** Toggles a collect, as `toggleLike` does. `typeid` is the type of the content. */
+/** Adds content to the favourites of the user, or removes it, like `toggleLike`. `typeid` is the type of the content. */
 export function toggleCollect(
   lordId: Id,
   shown: ShownMark,

@@ -37,7 +37,7 @@ export function register(records: RouteRecord[]): void {
   for (const record of records) (record.isLayer ? layers : routes).set(record.path, record)
 }
 
-export const findLayer = (path: string): RouteRecord => layers.get(path)!
+export const findLayerRoute = (path: string): RouteRecord => layers.get(path)!
 
 /** The route of a URL, if it belongs to a page. */
 export function findRoute(url: string): RouteRecord | undefined {

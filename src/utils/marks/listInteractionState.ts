@@ -16,7 +16,7 @@ interface InteractionChange {
   lordid?: string | number
   kind: InteractionKind
   active: boolean
-  /** The post's new number of likes or collects. */
+  /** The post's new number of likes or favourites. */
   count?: number
 }
 
@@ -46,7 +46,7 @@ function setLordIdState(
   else ids.delete(id)
 }
 
-/** Stores a like or collect, and updates all open lists. */
+/** Stores a like or favourite, and updates all open lists. */
 function broadcastInteraction({ lordId, lordid, kind, active, count }: InteractionChange): void {
   const id = String(lordId ?? lordid ?? '')
   if (!id) return

@@ -8,7 +8,7 @@ export interface ApiResponse<T = any> {
 }
 
 export interface RequestOptions {
-  /** Hides failures from the user: no toast, no prompt, no login page. */
+  /** Hides failures: no toast, no prompt. Only a page that requires a login still asks for it. */
   silent?: boolean
   /** Not sent for a page: its outcome says nothing about the page's content. */
   background?: boolean

@@ -22,7 +22,7 @@ const PREVIEWS = {
 export const noticePreviewsMixin = defineComponent({
   data() {
     return {
-      /** Interactions: follows, likes, collects, comments and mentions. */
+      /** Interactions: follows, likes, favourites, comments and mentions. */
       unreadCount: 0,
       systemUnread: 0,
       activityUnread: 0,

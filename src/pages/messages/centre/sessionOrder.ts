@@ -4,7 +4,7 @@ import { parseMoment } from '#shared/date'
 import { DAY_MS } from '#shared/durations'
 import { reactiveNow } from '@/utils/reactiveNow'
 
-/** Kinds of notices that have a row. "interact": follows, likes, collects, comments and mentions. */
+/** Kinds of notices that have a row. "interact": follows, likes, favourites, comments and mentions. */
 export type NoticeKind = 'interact' | 'system' | 'activity'
 
 /** The newest notice of a kind. */
