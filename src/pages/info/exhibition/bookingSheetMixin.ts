@@ -32,20 +32,20 @@ export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<strin
     },
 
     data() {
-      return { ID_TYPES, BOOKING_LIMITS, kept: undefined as OrderDraft | undefined }
+      return { ID_TYPES, BOOKING_LIMITS, orderDraft: undefined as OrderDraft | undefined }
     },
 
     watch: {
       visible: {
         immediate: true,
         handler(visible: boolean): void {
-          if (visible) this.kept ??= this.keepBooking()
+          if (visible) this.orderDraft ??= this.createOrderDraft()
         },
       },
     },
 
     methods: {
-      keepBooking(): OrderDraft {
+      createOrderDraft(): OrderDraft {
         return keepOrderDraft(this, {
           name: `${kind}_${this.exhibition.lordid}`,
           fields,

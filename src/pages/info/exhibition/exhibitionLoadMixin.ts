@@ -28,7 +28,7 @@ export const exhibitionLoadMixin = defineComponent({
       /** The first load has ended, successfully or not. */
       authorLoaded: false,
       /** Placeholder from the tapped card. */
-      known: null as PostPlaceholder | null,
+      placeholder: null as PostPlaceholder | null,
       detail: {} as ExhibitionRecord,
       show: {} as Partial<ExhibitionFacts>,
       author: {} as Organiser,
@@ -39,7 +39,7 @@ export const exhibitionLoadMixin = defineComponent({
       paragraphs: [] as HtmlParagraph[],
       guessLike: [] as Suggestion[],
       /** Id of the user for whom the exhibition was loaded. */
-      _viewer: '',
+      _viewerId: '',
       _pendingLoad: null as Promise<void> | null,
     }
   },
@@ -60,13 +60,13 @@ export const exhibitionLoadMixin = defineComponent({
     this.isOfflinePreview = this.isPreview && offline === '1'
     if (this.lordid <= 0) return this.setDetailState('invalid')
 
-    this.known = takePostPlaceholder(this.lordid)
+    this.placeholder = takePostPlaceholder(this.lordid)
     void this.initPage()
   },
 
   /** Reloads after an error, and after a login: the user may see more now, and has their own likes. */
   onShow() {
-    const isOutdated = this.authorLoaded && (this.detailState || this._viewer !== currentUserId())
+    const isOutdated = this.authorLoaded && (this.detailState || this._viewerId !== currentUserId())
     if (this.lordid > 0 && isOutdated) void this.loadDetail()
   },
 
@@ -87,7 +87,7 @@ export const exhibitionLoadMixin = defineComponent({
     },
 
     async _loadDetailOnce(): Promise<void> {
-      this._viewer = currentUserId()
+      this._viewerId = currentUserId()
       try {
         const { data } = await exhibitionApi.getDetail(this.lordid, this.isPreview, { silent: true })
         this._showReply(data)

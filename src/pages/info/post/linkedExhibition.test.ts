@@ -21,17 +21,20 @@ test.each<{ reply: FakeReply | 'no reply'; availability: object | null; asksAgai
   { reply: ok({}), availability: DELETED, asksAgain: true },
   { reply: refused(460, '内容已下架'), availability: DELETED, asksAgain: true },
   { reply: 'no reply', availability: null, asksAgain: true },
-])('after $reply the exhibition is $availability', async ({ reply, availability, asksAgain }) => {
-  const seen = fakeServer(() => reply)
-  const exhibition = tip()
-  expect(await checkTipExhibition(exhibition, false)).toEqual(availability)
-  expect(await checkTipExhibition(exhibition, false)).toEqual(availability)
-  expect(seen).toHaveLength(asksAgain ? 2 : 1)
+])(
+  'after $reply the exhibition is $availability, and a second check sends a request: $asksAgain',
+  async ({ reply, availability, asksAgain }) => {
+    const seen = fakeServer(() => reply)
+    const exhibition = tip()
+    expect(await checkTipExhibition(exhibition, false)).toEqual(availability)
+    expect(await checkTipExhibition(exhibition, false)).toEqual(availability)
+    expect(seen).toHaveLength(asksAgain ? 2 : 1)
 
-  removeSession()
-  await checkTipExhibition(exhibition, false)
-  expect(seen).toHaveLength(asksAgain ? 3 : 2)
-})
+    removeSession()
+    await checkTipExhibition(exhibition, false)
+    expect(seen).toHaveLength(asksAgain ? 3 : 2)
+  },
+)
 
 test('an exhibition without a name counts as deleted, without a request', async () => {
   const seen = fakeServer(() => ok())
@@ -43,7 +46,7 @@ test('an HTML description becomes one line of plain text', () => {
   expect(tip({ tipdesc: '<p>春茶<br>新茶</p>\n<div>A &amp; B</div>' }).desc).toBe('春茶 新茶 A & B')
 })
 
-test('a relayed post is shown as an exhibition, with fallbacks for missing fields', () => {
+test('the original of a repost is shown as an exhibition, with fallbacks for missing fields', () => {
   const bare = { lordid: 5, content: '<p>第一行</p><p>第二行</p>' }
   expect(relayedTip(bare, 4)).toMatchObject({ id: 5, name: '展会', desc: '第一行 第二行' })
   expect(relayedTip({ title: '春茶', startdatastj: { addr: '杭州' } }, 4)).toMatchObject({

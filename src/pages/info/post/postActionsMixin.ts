@@ -35,7 +35,7 @@ export const postActionsMixin = defineComponent({
     },
 
     shareInfo(): ShareInfo {
-      return postShareInfo(this.detail, this.postKind(), this.lordId, this.bannerImages[0])
+      return postShareInfo(this.detail, this.pageConfig(), this.lordId, this.bannerImages[0])
     },
   },
 
@@ -58,7 +58,7 @@ export const postActionsMixin = defineComponent({
       if (this.blockInPreview()) return
 
       const shown = { active: this.isCollected, count: this.collectCount }
-      const { typeid = 0, collectsSilently: silent } = this.postKind()
+      const { typeid = 0, collectsSilently: silent } = this.pageConfig()
       await toggleCollect(this.lordId, shown, Number(this.detail.typeid) || typeid, { silent })
     },
 

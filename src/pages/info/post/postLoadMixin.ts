@@ -41,7 +41,7 @@ export const postLoadMixin = defineComponent({
     }
 
     const placeholder = takePostPlaceholder(this.lordId)
-    if (placeholder) this.showKnown(placeholder)
+    if (placeholder) this.showPlaceholder(placeholder)
     void this.loadDetail(!placeholder)
   },
 
@@ -89,14 +89,14 @@ export const postLoadMixin = defineComponent({
 
     _showReply(post: PostRecord | null, requestedAt: number): void {
       if (!isPost(post)) {
-        logger.warn(`[${this.postKind().tag}] API 未返回有效数据，请确认 lordId 是否正确`)
+        logger.warn(`[${this.pageConfig().tag}] API 未返回有效数据，请确认 lordId 是否正确`)
         return this.setDetailState('deleted')
       }
 
       this.clearDetailState()
       this.showRecord(post, requestedAt)
       this.checkAccessPermission()
-      recordView(this.lordId, post.typeid || this.postKind().typeid, this.isPreview)
+      recordView(this.lordId, post.typeid || this.pageConfig().typeid, this.isPreview)
     },
 
     /** A network error doesn't replace a post that is already shown. */

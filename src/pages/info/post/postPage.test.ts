@@ -29,7 +29,7 @@ const DETAIL = '/open/home/detail'
 const Page = defineComponent({
   mixins: [postLoadMixin, postActionsMixin],
   methods: {
-    postKind: () => ({
+    pageConfig: () => ({
       tag: 'info',
       route: '/pages/info/info',
       collectsSilently: true,
@@ -75,7 +75,7 @@ test.each<{ reply: FakeReply | 'no reply'; state: string }>([
   expect(vm.detailState).toBe(state)
 })
 
-test('a like during a reload is not overwritten by the older reply', async () => {
+test('a double tap likes once, and the reply to a reload that began earlier does not undo it', async () => {
   const { vm } = await openPost(POST)
   const late = deferredReply<FakeReply>()
   const seen = fakeServer(({ path }) => (path === DETAIL ? late.reply : ok()))

@@ -41,7 +41,7 @@ export const postRecordMixin = defineComponent({
       isPreview: false,
       accessDenied: false,
       /** Placeholder from the tapped card. */
-      known: null as PostPlaceholder | null,
+      placeholder: null as PostPlaceholder | null,
       /** `detail` comes from the server, no longer from the placeholder. */
       hasRecord: false,
       detail: {} as PostRecord,
@@ -91,7 +91,7 @@ export const postRecordMixin = defineComponent({
 
     pictures(): string[] {
       if (this.hasRecord) return picturesOf(this.detail.imgs)
-      return this.known?.img ? [this.known.img] : []
+      return this.placeholder?.img ? [this.placeholder.img] : []
     },
 
     /** Pictures above the text; the first one is also shared. Pages may override this. */
@@ -102,7 +102,7 @@ export const postRecordMixin = defineComponent({
     bannerRatio(): number {
       const { width, height } = this.detail
       if (width && height) return width / height
-      return this.known?.ratio ?? coverRatios.of(this.known?.img ?? '') ?? 0
+      return this.placeholder?.ratio ?? coverRatios.of(this.placeholder?.img ?? '') ?? 0
     },
 
     /** Empty while unknown, instead of the default avatar. */
@@ -120,16 +120,16 @@ export const postRecordMixin = defineComponent({
   },
 
   methods: {
-    postKind(): PostPageConfig {
-      throw new Error('The page must override postKind()')
+    pageConfig(): PostPageConfig {
+      throw new Error('The page must override pageConfig()')
     },
 
     /** The placeholder fills the header, the title and the likes until the post has loaded. */
-    showKnown(known: PostPlaceholder): void {
-      this.known = known
-      this.detail = { title: known.title, addname: known.nickname, addimg: known.avatar }
-      this.likeCount = known.likeCount ?? 0
-      this.isLiked = known.isLiked ?? false
+    showPlaceholder(placeholder: PostPlaceholder): void {
+      this.placeholder = placeholder
+      this.detail = { title: placeholder.title, addname: placeholder.nickname, addimg: placeholder.avatar }
+      this.likeCount = placeholder.likeCount ?? 0
+      this.isLiked = placeholder.isLiked ?? false
     },
 
     showRecord(post: PostRecord, requestedAt: number): void {

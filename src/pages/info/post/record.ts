@@ -3,7 +3,7 @@ import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { INTERACTION_RIGHT } from '#shared/audience'
 import { parseMoment } from '#shared/date'
-import type { ExhibitionRecord, PostSection } from './sections'
+import type { PostExhibitionRecord, PostSection } from './sections'
 
 /** A post as the server sends it. Some posts lack fields or have them under an older name. */
 export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplordid'> {
@@ -19,7 +19,7 @@ export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplor
   addnamecity?: string
   isFollowed?: boolean
   isFollow?: boolean
-  startdatastj?: ExhibitionRecord
+  startdatastj?: PostExhibitionRecord
   extraData?: string | PostSection[]
   tiplordid?: Id
   tiptitle?: string

@@ -26,7 +26,7 @@ export interface SectionItem {
 }
 
 /** An exhibition within a post. Older posts have other field names. */
-export interface ExhibitionRecord {
+export interface PostExhibitionRecord {
   showname?: string
   name?: string
   addr?: string
@@ -45,7 +45,7 @@ export interface ExhibitionInfo {
   time: string
 }
 
-export function exhibitionInfo(show: ExhibitionRecord): ExhibitionInfo {
+export function exhibitionInfo(show: PostExhibitionRecord): ExhibitionInfo {
   return {
     name: show.showname || show.name || '',
     address: show.addr || show.address || '',

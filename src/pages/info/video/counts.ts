@@ -1,11 +1,11 @@
 import { countOf } from '@/utils/text/counts'
 
-const MANY = 10_000
+const TEN_THOUSAND = 10_000
 
 /** "9999", "1.5万" */
 export function formatCount(value: unknown): string {
   const count = Math.trunc(countOf(value))
-  return count < MANY ? String(count) : `${(count / MANY).toFixed(1).replace('.0', '')}万`
+  return count < TEN_THOUSAND ? String(count) : `${(count / TEN_THOUSAND).toFixed(1).replace('.0', '')}万`
 }
 
 /** "01:15" */

@@ -19,14 +19,14 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
         isHidden: true,
         videoPageClosed: false,
         /** Closes the page as soon as it is visible. */
-        isDone: false,
+        closesWhenVisible: false,
         _goingBack: false,
       }
     },
 
     computed: {
       mustClose(): boolean {
-        return this.isDone && !this.isHidden
+        return this.closesWhenVisible && !this.isHidden
       },
     },
 

@@ -58,7 +58,7 @@ export const playerMixin = (variant: PlayerVariant) =>
         videoSwipeTracking: false,
         /** Animation of a new video: enters from below (1) or from above (-1); 0: none. */
         videoSwipeArrival: 0 as Direction | 0,
-        _preloads: markRaw(
+        _preloader: markRaw(
           new VideoPreloader({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
         ),
         _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
@@ -76,7 +76,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       /** In landscape mode, most panels open beside the video, which makes room for them. */
-      besidePanel(): boolean {
+      isBesidePanel(): boolean {
         const isAtSide = this.openPanel && !['comments', 'danmaku'].includes(this.openPanel)
         return this.isLandscape && Boolean(isAtSide)
       },
@@ -123,7 +123,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       playsSteadily(isSteady: boolean): void {
-        this._preloads.setPaused(this.videoBuffering)
+        this._preloader.setPaused(this.videoBuffering)
         if (variant.preloadsFiles) this.preloadLater(isSteady ? PRELOAD_DELAY_MS : MAX_PRELOAD_DELAY_MS)
       },
     },
@@ -161,7 +161,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     onUnload() {
       clearTimeout(this._preloadTimer)
-      this._preloads.dispose()
+      this._preloader.dispose()
     },
 
     methods: {
@@ -197,7 +197,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       sourceOf({ id, videoUrl, coverImage, width, height }: VideoDetail): VideoSource {
-        const src = this._preloads.pathOf(id) || videoUrl
+        const src = this._preloader.pathOf(id) || videoUrl
         return { lordId: id, src, remoteSrc: videoUrl, cover: coverImage, width, height }
       },
 
@@ -233,7 +233,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       /** The file is on the device, or a player has loaded the video. */
       isVideoLoaded(id: string): boolean {
         return (
-          Boolean(this._preloads.pathOf(id)) ||
+          Boolean(this._preloader.pathOf(id)) ||
           this.videoSlots.some((slot) => slot.lordId === id && slot.ready)
         )
       },

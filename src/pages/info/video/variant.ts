@@ -9,7 +9,7 @@ export interface PlayerVariant {
   /** Delay before the controls return after a panel. */
   panelClosingMs: number
   /** Centres the video above a panel, instead of keeping its position. */
-  centresBesidePanel: boolean
+  centresAbovePanel: boolean
   titleLines: 1 | 2
   previewText: string
   /** Shows a permanent hint in previews. */
@@ -30,7 +30,7 @@ export const ANDROID: PlayerVariant = {
   hasTouchLayers: false,
   preloadsFiles: true,
   panelClosingMs: 380,
-  centresBesidePanel: false,
+  centresAbovePanel: false,
   titleLines: 1,
   previewText: '预览模式，暂不可操作',
   hasPreviewTip: false,
@@ -46,7 +46,7 @@ export const IOS: PlayerVariant = {
   hasTouchLayers: true,
   preloadsFiles: false,
   panelClosingMs: 0,
-  centresBesidePanel: true,
+  centresAbovePanel: true,
   titleLines: 2,
   previewText: '预览页面不可操作',
   hasPreviewTip: true,

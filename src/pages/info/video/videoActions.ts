@@ -118,7 +118,7 @@ export async function dislikeVideo(page: PlayerPage): Promise<void> {
   if (!(await dislikePost(lordId))) return
 
   const timer = setTimeout(() => {
-    if (page.lordId === lordId) page.isDone = true
+    if (page.lordId === lordId) page.closesWhenVisible = true
     else page.removeFromVideoFeed(lordId)
   }, DISLIKE_CLOSE_DELAY_MS)
   onUnmount(page, () => clearTimeout(timer))

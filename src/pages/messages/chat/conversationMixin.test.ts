@@ -156,9 +156,13 @@ test('new messages appear while the request for an older page is pending', async
 
 test.each([
   { what: 'one message', frame: { sessionId: 1, gone: [2, 2] }, left: ['1', '3', 'unsent'] },
-  { what: 'all up to one message', frame: { sessionId: 1, gone: [0, 2] }, left: ['3', 'unsent'] },
-  { what: 'those of another chat', frame: { sessionId: 2, gone: [0, 9] }, left: ['1', '2', '3', 'unsent'] },
-])('messages deleted on another device disappear here too: $what', async ({ frame, left }) => {
+  { what: 'all messages up to one', frame: { sessionId: 1, gone: [0, 2] }, left: ['3', 'unsent'] },
+  {
+    what: 'messages of another chat',
+    frame: { sessionId: 2, gone: [0, 9] },
+    left: ['1', '2', '3', 'unsent'],
+  },
+])('after deleting $what on another device, $left are left here', async ({ frame, left }) => {
   const { vm, texts } = await open(3)
   vm.messageList.push({ messageId: 'temp_1', content: 'unsent' } as ListedMessage)
   events.emit('bz:message', frame)

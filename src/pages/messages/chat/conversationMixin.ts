@@ -58,7 +58,7 @@ export const conversationMixin = defineComponent({
 
   watch: {
     syncFailed(): void {
-      if (this._isSeen) this.startPolling()
+      if (this._isShown) this.startPolling()
     },
   },
 

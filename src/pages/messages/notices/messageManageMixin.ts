@@ -97,7 +97,7 @@ export const messageManageMixin = defineComponent({
     async markAllReadByType(): Promise<void> {
       const types = this._managed().manageTypes.split(',').map(Number) as NoticeType[]
       const mark = () => Promise.all(types.map((type) => messageApi.markAsReadByType(type)))
-      if (!(await this.manage(mark, '标记已读失败', '操作失败，请重试'))) return
+      if (!(await this.runAction(mark, '标记已读失败', '操作失败，请重试'))) return
 
       dialogs.toast('已全部标为已读')
       this._managed().loadTabUnread?.()
@@ -112,7 +112,7 @@ export const messageManageMixin = defineComponent({
     async clearNotices(): Promise<void> {
       const { manageTypes, dropNotices, loadTabUnread } = this._managed()
       const clear = () => messageApi.deleteMessagesByType(manageTypes)
-      if (!(await this.manage(clear, '清空失败', '清空失败，请重试'))) return
+      if (!(await this.runAction(clear, '清空失败', '清空失败，请重试'))) return
 
       dropNotices()
       dialogs.toast('已清空')
@@ -121,7 +121,7 @@ export const messageManageMixin = defineComponent({
 
     async deleteOneMessage({ messageid }: NoticeItem): Promise<void> {
       const remove = () => messageApi.deleteMessage(messageid)
-      if (!(await this.manage(remove, '删除失败', '删除失败，请重试'))) return
+      if (!(await this.runAction(remove, '删除失败', '删除失败，请重试'))) return
 
       this._managed().dropNotices(messageid)
       dialogs.toast('已删除')
@@ -131,12 +131,12 @@ export const messageManageMixin = defineComponent({
     async muteThisType(): Promise<void> {
       const { mutePayload, muteToastText } = this._managed()
       const save = () => updateMineSettings(mutePayload!)
-      if (await this.manage(save, '关闭通知失败', '设置失败，请重试'))
+      if (await this.runAction(save, '关闭通知失败', '设置失败，请重试'))
         dialogs.toast(muteToastText || '已关闭该类通知')
     },
 
     /** Returns whether it succeeded; false also if another action is running. */
-    async manage(action: () => Promise<unknown>, log: string, toast: string): Promise<boolean> {
+    async runAction(action: () => Promise<unknown>, log: string, toast: string): Promise<boolean> {
       if (this.menuBusy) return false
 
       this.menuBusy = true

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as navigation from '@/platform/navigation'
-import { interactionPage, messageTargetId, resolveMessageUrl } from './noticeLinks'
+import { postUrlOf, messageTargetId, resolveMessageUrl } from './noticeLinks'
 
 navigation.startApp(
   {},
@@ -35,7 +35,7 @@ test.each([
   ['/info/show?id=8', 8],
   ['/pages/info/zhan?lordid=8', 0],
   ['/pages/mine/order?id=8', 0],
-])('the exhibition to collect from the notice link "%s" is %i', (link, id) => {
+])('the notice link "%s" leads to exhibition %i, which can become a favourite (0: none)', (link, id) => {
   expect(messageTargetId(link, 'system')).toBe(id)
 })
 
@@ -45,5 +45,5 @@ test.each([
   ['/pages/index/index?id=7', undefined],
   ['', undefined],
 ])('a like of "%s" opens %s', (link, page) => {
-  expect(interactionPage({ link })).toBe(page)
+  expect(postUrlOf({ link })).toBe(page)
 })

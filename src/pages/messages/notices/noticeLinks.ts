@@ -35,7 +35,7 @@ export function messageTargetId(link: string, kind: Exclude<NoticeKind, 'interac
 }
 
 /** The post that was liked, collected or commented on. Old links contain only its id. */
-export function interactionPage({ link }: Pick<NoticeItem, 'link'>): PageUrl | undefined {
+export function postUrlOf({ link }: Pick<NoticeItem, 'link'>): PageUrl | undefined {
   const route = resolveAppUrl(link, {})
   const [, id] = ID_PATTERN.exec(link) ?? []
   return linkedPage(route) ?? (id && !route ? `/pages/info/info?id=${id}` : undefined)

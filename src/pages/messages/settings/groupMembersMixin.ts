@@ -72,16 +72,16 @@ export const groupMembersMixin = defineComponent({
 
     async addMember(): Promise<void> {
       if (!this.isOwnerOrAdmin) return dialogs.toast('只有群主/管理员可以添加成员')
-      this.addMemberList = await this._candidates(chatApi.getAddableMembers, '没有可添加的成员')
+      this.addMemberList = await this._loadCandidates(chatApi.getAddableMembers, '没有可添加的成员')
     },
 
     async removeMember(): Promise<void> {
       if (!this.isOwnerOrAdmin) return dialogs.toast('只有群主/管理员可以移除成员')
       this.removedIds = []
-      this.removeMemberList = await this._candidates(chatApi.getRemovableMembers, '没有可移除的成员')
+      this.removeMemberList = await this._loadCandidates(chatApi.getRemovableMembers, '没有可移除的成员')
     },
 
-    async _candidates(
+    async _loadCandidates(
       load: (groupId: Id) => Promise<{ data: GroupCandidate[] | null }>,
       emptyToast: string,
     ): Promise<GroupCandidate[]> {

@@ -14,15 +14,15 @@ const dayAndTime = (date: Date): string => `${date.getMonth() + 1}月${date.getD
 const slashDate = (date: Date): string =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('/')
 
-/** Formats by kind of list, for times more than an hour (`today`) or a day (`older`) ago. */
+/** Formats by kind of list, for times more than an hour (`withinDay`) or a day (`older`) ago. */
 const FORMS = {
   /** Interactions and fans. */
-  interaction: { today: dayAndTime, older: dayAndTime },
+  interaction: { withinDay: dayAndTime, older: dayAndTime },
   notice: {
-    today: (_date: Date, seconds: number) => `${Math.floor(seconds / HOUR_S)}小时前`,
+    withinDay: (_date: Date, seconds: number) => `${Math.floor(seconds / HOUR_S)}小时前`,
     older: slashDate,
   },
-  card: { today: clockTime, older: dayAndTime },
+  card: { withinDay: clockTime, older: dayAndTime },
 }
 
 /** "刚刚", "5秒前", "3分钟前", then the format of the list; "" for an invalid time. */
@@ -33,5 +33,5 @@ export function formatTime(value: unknown, form: keyof typeof FORMS, now = react
   if (seconds < 0) return '刚刚'
   if (seconds < MINUTE_S) return `${seconds}秒前`
   if (seconds < HOUR_S) return `${Math.floor(seconds / MINUTE_S)}分钟前`
-  return FORMS[form][seconds < DAY_S ? 'today' : 'older'](date, seconds)
+  return FORMS[form][seconds < DAY_S ? 'withinDay' : 'older'](date, seconds)
 }

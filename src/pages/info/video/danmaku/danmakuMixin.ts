@@ -31,17 +31,17 @@ export const danmakuMixin = ({ keepsDanmakuSettings }: PlayerVariant) =>
         if (this.danmakuEnabled) this.danmakuCleared = false
       },
 
-      switchDanmaku(): void {
+      toggleDanmakuSetting(): void {
         this.danmakuEnabled = !this.danmakuEnabled
-        this._keepDanmakuSettings()
+        this._saveDanmakuSettings()
       },
 
       setDanmaku(key: keyof DanmakuSettings, value: number): void {
         this.danmakuSettings[key] = value
-        this._keepDanmakuSettings()
+        this._saveDanmakuSettings()
       },
 
-      _keepDanmakuSettings(): void {
+      _saveDanmakuSettings(): void {
         if (keepsDanmakuSettings)
           saveDanmakuSettings({ enabled: this.danmakuEnabled, values: this.danmakuSettings })
       },

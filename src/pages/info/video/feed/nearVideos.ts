@@ -23,7 +23,7 @@ export async function preloadNear(page: PlayerPage): Promise<void> {
 
   const { videoFeed: feed, videoFeedIndex: index } = page
   const ids = [...feed.slice(index + 1, index + 1 + PRELOAD_COUNT), ...feed.slice(0, index).slice(-1)]
-  page._preloads.setQueue(
+  page._preloader.setQueue(
     ids,
     page.videoSlots.map(({ lordId }) => lordId),
   )

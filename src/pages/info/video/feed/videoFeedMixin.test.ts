@@ -49,7 +49,7 @@ test.each([
   expect(requestedPages).toEqual(pages)
 })
 
-test('elsewhere the feed holds the recommended videos, with the opened one at its position', async () => {
+test('outside the video tab, the feed holds the recommended videos, with the opened one at its position', async () => {
   serve([1001, 5, 1002, 7, 1003, 5, 9])
   const { vm } = open(7)
   await vm.ensureVideoFeedSeeked()

@@ -53,7 +53,7 @@ test('a preloaded file that does not play is replaced by the remote file, once',
   expect(vm.videoFailed).toBe(true)
 })
 
-test('a video that cannot start fails after two seconds, unless the user has swiped on', () => {
+test('a video that cannot start fails after two seconds, unless the user has swiped on, and a tap retries', () => {
   const vm = page()
   vm.playSource(source('1'))
   vm.onSlotError(vm.activeSlot, '404')

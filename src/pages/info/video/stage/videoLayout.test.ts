@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { frameBesidePanel, pictureFrame } from './videoLayout'
+import { frameAbovePanel, pictureFrame } from './videoLayout'
 
 const page = { windowWidth: 375, windowHeight: 812, statusBarHeight: 44, safeArea: { top: 44, bottom: 34 } }
 const wide = { width: 1920, height: 1080 }
@@ -32,7 +32,7 @@ test.each([
   },
   { what: 'a tall video ends at the panel', size: tall, panel: COMMENTS_PX, frame: { top: 27, height: 217 } },
 ])('with an open panel, $what', ({ size, panel, frame }) => {
-  expect(rounded(frameBesidePanel(page, size, panel))).toEqual(frame)
+  expect(rounded(frameAbovePanel(page, size, panel))).toEqual(frame)
 })
 
 function rounded({ top, height }: { top: number; height: number }) {

@@ -32,7 +32,7 @@ export function pictureFrame(page: Page, size: Size, panelPx = 0): VideoBox {
 }
 
 /** Above a panel, a video stays where it is while half of it is visible, and otherwise moves up. */
-export function frameBesidePanel(page: Page, size: Size, panelPx: number): VideoBox {
+export function frameAbovePanel(page: Page, size: Size, panelPx: number): VideoBox {
   const space = Math.max(0, page.windowHeight - panelPx)
   const defaultTop = pictureFrame(page, size).top
   const height = Math.min(space, heightOf(page, size))

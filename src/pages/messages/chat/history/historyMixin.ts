@@ -66,7 +66,7 @@ export const historyMixin = defineComponent({
       /** When a check last looked for them, in ms of the server's clock. */
       _recallsCheckedAt: serverNow(),
       /** The page is shown. */
-      _isSeen: false,
+      _isShown: false,
       /** The newest message of other users, and the newest one that was reported as read. */
       _newestReceivedId: 0,
       _seenId: 0,
@@ -74,19 +74,19 @@ export const historyMixin = defineComponent({
   },
 
   onShow() {
-    this._isSeen = true
+    this._isShown = true
     this.markMessagesRead()
   },
 
   onHide() {
-    this._isSeen = false
+    this._isShown = false
   },
 
   methods: {
     /** Read receipt: reports the newest listed message. Messages still on their way don't count as read. */
     markMessagesRead(): void {
       const seenId = this._newestReceivedId
-      if (!this._isSeen || !this.sessionId || seenId <= this._seenId) return
+      if (!this._isShown || !this.sessionId || seenId <= this._seenId) return
 
       this._seenId = seenId
       chatApi.getMessages(this.sessionId, null, 1, seenId, { silent: true }).catch((error) => {

@@ -40,11 +40,11 @@ export const chatMediaSendMixin = defineComponent({
   },
 
   onHide() {
-    this.keepText()
+    this.saveInputText()
   },
 
   onUnload() {
-    this.keepText()
+    this.saveInputText()
   },
 
   methods: {
@@ -53,7 +53,7 @@ export const chatMediaSendMixin = defineComponent({
       this.inputText = getFieldDraft(this.conversationKey)
     },
 
-    keepText(): void {
+    saveInputText(): void {
       saveFieldDraft(this.conversationKey, this.inputText)
     },
 
@@ -62,7 +62,7 @@ export const chatMediaSendMixin = defineComponent({
       if (!content) return
 
       this.inputText = ''
-      this.keepText()
+      this.saveInputText()
       await this.send({ messageType: MESSAGE.text, content })
     },
 
@@ -110,7 +110,7 @@ export const chatMediaSendMixin = defineComponent({
         return true
       } catch (error) {
         // If only the reply was lost, the history contains the message.
-        if (!this._isRefusal(error) && isWanted())
+        if (!this._isCertainFailure(error) && isWanted())
           await (this as unknown as SendingHost).syncMessages(this.sessionId ?? undefined)
         if (!isWanted()) return true
 
@@ -150,11 +150,11 @@ export const chatMediaSendMixin = defineComponent({
     },
 
     /** The message has certainly not arrived, and the error has a text for the user. */
-    _isRefusal: (error: unknown): error is ApiError | UploadError =>
+    _isCertainFailure: (error: unknown): error is ApiError | UploadError =>
       error instanceof ApiError || error instanceof UploadError,
 
     _failureText(error: unknown): string {
-      if (this._isRefusal(error)) return error.message
+      if (this._isCertainFailure(error)) return error.message
       return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
     },
   },
