@@ -84,10 +84,10 @@ export type ListingAction = 'publish' | 'withdraw' | 'online' | 'offline' | 'edi
 
 /** Swipe actions of a listing, which depend on its status. */
 export function actionsOf(card: ListingCard, status: PublishStatus): SwipeAction[] {
-  return [firstAction(card, status), { key: 'edit', label: '编辑', tone: 'brand' }, DELETE]
+  return [firstAction(card, status), { key: 'edit', label: '编辑', tone: 'brand' }, DELETE_ACTION]
 }
 
-const DELETE: SwipeAction = { key: 'delete', label: '删除', tone: 'danger' }
+const DELETE_ACTION: SwipeAction = { key: 'delete', label: '删除', tone: 'danger' }
 
 function firstAction({ kind, statusId }: ListingCard, status: PublishStatus): SwipeAction {
   if (status === 'published') return { key: 'offline', label: '下架' }

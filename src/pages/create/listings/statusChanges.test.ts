@@ -5,7 +5,7 @@ import { privacy } from '@/utils/privacy'
 import type { ListingCard } from './listings'
 import { statusChangeOf } from './statusChanges'
 
-test('publishing an activity from the list replaces only the version that was read', async () => {
+test('publishing an activity sends the version that was read, and a new idempotency key each time', async () => {
   privacy.markAgreed()
   setUserInfo({ userId: 1 })
   setToken('t')

@@ -16,7 +16,7 @@ export interface StatusChange {
   question: ConfirmOptions
   /** Resolves with the new status after a step of the review. Other actions remove the listing from its tab. */
   run: (card: ListingCard) => Promise<number | undefined>
-  done: string
+  successToast: string
   guard?: GuardOptions
 }
 
@@ -34,23 +34,23 @@ const ACTIVITY_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   offline: {
     question: confirmation('确定要下架该活动吗？', '下架'),
     run: async ({ id }) => void (await activityApi.takeOffline(id)),
-    done: '已下架',
+    successToast: '已下架',
   },
   delete: {
     question: confirmation('删除后不可恢复，确定删除该活动吗？', '删除', RED),
     run: async ({ id }) => void (await activityApi.delete(id)),
-    done: '已删除',
+    successToast: '已删除',
   },
   publish: {
     question: confirmation('确定要发布该活动吗？', '发布'),
     run: publishActivity,
-    done: '发布成功',
+    successToast: '发布成功',
     guard: { loading: '发布中...', ...WITH_TIMEOUT },
   },
   online: {
     question: confirmation('确定要上架该活动吗？', '上架'),
     run: publishActivity,
-    done: '已上架',
+    successToast: '已上架',
     guard: { loading: '上架中...', ...WITH_TIMEOUT },
   },
 }
@@ -59,27 +59,27 @@ const LISTING_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   offline: {
     question: confirmation('确定要下架该作品吗？', '下架'),
     run: async (card) => void (await qiyehaoApi.offlineProduct(card.id, typeOf(card))),
-    done: '已下架',
+    successToast: '已下架',
   },
   delete: {
     question: confirmation('删除后不可恢复，确定删除该数据吗？', '删除', RED),
     run: async (card) => void (await qiyehaoApi.deleteProduct(card.id, typeOf(card))),
-    done: '已删除',
+    successToast: '已删除',
   },
   publish: {
     question: confirmation('确定要发布该作品吗？', '发布'),
     run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
-    done: '发布成功',
+    successToast: '发布成功',
   },
   online: {
     question: confirmation('确定要上架该作品吗？', '上架'),
     run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
-    done: '已上架',
+    successToast: '已上架',
   },
   withdraw: {
     question: confirmation('确定要撤回审核吗？', '撤回'),
     run: async ({ id }) => (await qiyehaoApi.withdrawProduct(id)).data.statusId,
-    done: '已撤回',
+    successToast: '已撤回',
   },
 }
 
@@ -87,7 +87,7 @@ const LISTING_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
 const SUBMIT_FOR_REVIEW: StatusChange = {
   question: confirmation('确定要提交审核吗？', '提交审核'),
   run: async ({ id }) => (await qiyehaoApi.submitProduct(id)).data.statusId,
-  done: '已提交审核',
+  successToast: '已提交审核',
 }
 
 export function statusChangeOf({ kind }: ListingCard, action: ListingAction): StatusChange {

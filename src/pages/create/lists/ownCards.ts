@@ -26,12 +26,12 @@ export interface OwnCard {
   activity?: { place: string; point?: Point; time: string; avatars: string[]; goingCount: number }
 }
 
-const CARD_WIDTH = 176
-const DEFAULT_COVER_HEIGHT = 240
+const CARD_WIDTH_PX = 176
+const DEFAULT_COVER_HEIGHT_PX = 240
 /** Longer images, such as screenshots, only show their upper part. */
-const MAX_COVER_HEIGHT = 2 * CARD_WIDTH
+const MAX_COVER_HEIGHT_PX = 2 * CARD_WIDTH_PX
 /** For activities and for the default image. */
-const WIDE_COVER_HEIGHT = 132
+const WIDE_COVER_HEIGHT_PX = 132
 
 const DEFAULT_COVER = '/static/img/bg01.png'
 
@@ -44,8 +44,8 @@ export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string):
     id,
     kind,
     title: item.title || item.name || untitled,
-    cover: cover ? cachedImg(cover, CARD_WIDTH) : DEFAULT_COVER,
-    heightPx: kind === 'activity' || !cover ? WIDE_COVER_HEIGHT : coverHeight(item),
+    cover: cover ? cachedImg(cover, CARD_WIDTH_PX) : DEFAULT_COVER,
+    heightPx: kind === 'activity' || !cover ? WIDE_COVER_HEIGHT_PX : coverHeight(item),
     isVisa: item.productType !== PRODUCT_TYPE.groupTour && item.typeid !== PRODUCT_TYPE.groupTour,
     isEdited: Boolean(item.isEdited),
     post: { ...feedCard(item as FeedItem), id },
@@ -55,8 +55,8 @@ export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string):
 
 export function coverHeight({ imgWidth, imgHeight }: Pick<OwnListItem, 'imgWidth' | 'imgHeight'>): number {
   const [width, height] = [Number(imgWidth), Number(imgHeight)]
-  if (!(height > 0)) return DEFAULT_COVER_HEIGHT
-  return Math.min(width > 0 ? Math.round((CARD_WIDTH * height) / width) : height, MAX_COVER_HEIGHT)
+  if (!(height > 0)) return DEFAULT_COVER_HEIGHT_PX
+  return Math.min(width > 0 ? Math.round((CARD_WIDTH_PX * height) / width) : height, MAX_COVER_HEIGHT_PX)
 }
 
 function activityOf(item: OwnListItem): OwnCard['activity'] {

@@ -93,18 +93,18 @@ const salesOf = <Row>({ data }: { data: Page<Row> }, toSale: (row: Row) => Sale)
   hasMore: data.hasMore,
 })
 
-const products = (typeId: number) => async (page: number) =>
+const productSalesLoader = (typeId: number) => async (page: number) =>
   salesOf(await qiyehaoApi.getSoldOrders('all', page, undefined, typeId), saleOfProduct)
 
-const bookings = (typeId: number) => async (page: number) =>
+const bookingSalesLoader = (typeId: number) => async (page: number) =>
   salesOf(await qiyehaoApi.getPublisherBookOrders(typeId, page), saleOfBooking)
 
 /** Tabs of the seller's orders. */
 export const SOLD_ORDER_KINDS = [
-  { key: 'group', text: '展团订单', load: products(PRODUCT_TYPE.groupTour) },
-  { key: 'visa', text: '签证订单', load: products(PRODUCT_TYPE.visa) },
-  { key: 'ticket', text: '展会门票', load: bookings(BOOKING_TYPE.ticket) },
-  { key: 'booth', text: '展位预定', load: bookings(BOOKING_TYPE.booth) },
+  { key: 'group', text: '展团订单', load: productSalesLoader(PRODUCT_TYPE.groupTour) },
+  { key: 'visa', text: '签证订单', load: productSalesLoader(PRODUCT_TYPE.visa) },
+  { key: 'ticket', text: '展会门票', load: bookingSalesLoader(BOOKING_TYPE.ticket) },
+  { key: 'booth', text: '展位预定', load: bookingSalesLoader(BOOKING_TYPE.booth) },
   {
     key: 'activity',
     text: '活动订单',

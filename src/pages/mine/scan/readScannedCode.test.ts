@@ -56,7 +56,7 @@ test.each<[text: string, meaning: ScannedCode, fromMessages?: ScannedCode]>([
   ['6901234567892', unknown],
   ['一句话', unknown],
   ['javascript:alert(1)', unknown],
-])('%s', (text, meaning, fromMessages = meaning) => {
+])('reads the scanned text "%s"', (text, meaning, fromMessages = meaning) => {
   expect(readScannedCode(text, '', HOSTS)).toEqual(meaning)
   expect(readScannedCode(text, 'messages', HOSTS)).toEqual(fromMessages)
 })

@@ -38,7 +38,7 @@ const HEAD_Y = 82
 const POSTER = { x: 64, width: 208, height: 180 }
 const TITLE_X = 296
 const TITLE_WIDTH = 394
-const TITLE_LINE = 32.8
+const TITLE_LINE_HEIGHT = 32.8
 const LINE_X = 344
 const LINE_WIDTH = 346
 const ICON_PX = 32
@@ -51,7 +51,7 @@ const NOTES_TITLE_Y = 1053
 const NOTES = { x: 64, y: 1096, width: 626 }
 const NOTES_PADDING_X = 24
 const NOTES_PADDING_Y = 32
-const NOTE_LINE = 44
+const NOTE_LINE_HEIGHT = 44
 const NOTES_MARGIN = 36
 const CARD_MARGIN = 48
 
@@ -80,7 +80,7 @@ export async function drawTicket(ticket: TicketPicture): Promise<string> {
   if (!code) throw new Error('QR code image failed to load')
 
   const notes = wrapText(tool.ctx, ticket.notes, NOTE, NOTES.width - 2 * NOTES_PADDING_X)
-  const notesArea = { ...NOTES, height: notes.length * NOTE_LINE + 2 * NOTES_PADDING_Y }
+  const notesArea = { ...NOTES, height: notes.length * NOTE_LINE_HEIGHT + 2 * NOTES_PADDING_Y }
   const cardArea = { ...CARD, height: notesArea.y + notesArea.height + NOTES_MARGIN }
   const height = CARD.y + cardArea.height + CARD_MARGIN
 
@@ -109,8 +109,8 @@ function drawHead(
   icons: (CanvasImageSource | null)[],
 ): void {
   const titleLines = wrapText(ctx, title, TITLE, TITLE_WIDTH, 2)
-  titleLines.forEach((line, i) => drawText(ctx, line, TITLE_X, HEAD_Y + TITLE_LINE * (i + 0.5), TITLE))
-  const top = HEAD_Y + TITLE_LINE * titleLines.length + 24
+  titleLines.forEach((line, i) => drawText(ctx, line, TITLE_X, HEAD_Y + TITLE_LINE_HEIGHT * (i + 0.5), TITLE))
+  const top = HEAD_Y + TITLE_LINE_HEIGHT * titleLines.length + 24
   for (const [i, text] of [time, address].entries()) {
     const y = top + 48 * i
     const icon = icons[i]
@@ -155,7 +155,13 @@ function drawNotes(ctx: Context, lines: string[], area: Area): void {
   ctx.fill()
   drawBorder(ctx, area, 16, horizontalGradient(ctx, area, NOTES_BORDER))
   lines.forEach((line, i) =>
-    drawText(ctx, line, area.x + NOTES_PADDING_X, area.y + NOTES_PADDING_Y + NOTE_LINE * (i + 0.5), NOTE),
+    drawText(
+      ctx,
+      line,
+      area.x + NOTES_PADDING_X,
+      area.y + NOTES_PADDING_Y + NOTE_LINE_HEIGHT * (i + 0.5),
+      NOTE,
+    ),
   )
 }
 

@@ -10,7 +10,7 @@ const card = {
   email: 'a@b.example',
 }
 
-test('a card shows the fields that its owner has chosen, in this order', () => {
+test('a card shows the chosen fields in their order, and empty contact fields only to its owner', () => {
   const cardVisibleCustom = ['region', 'industry', 'avatar', 'phone', 'email', 'bio', 'unknown']
   const rows = (isOwn: boolean) => cardRows({ ...card, cardVisibleCustom }, isOwn).map(({ value }) => value)
   expect(rows(false)).toEqual(['杭州市', '家居 / 设计', 'a@b.example', ''])
