@@ -24,6 +24,7 @@ export interface ListingCard {
   statusId: number
   /** The reviewer's reason why a product isn't on sale. */
   remark: string
+  /** Views of a product, followers of an exhibition, or sign-ups for an activity. */
   count: number
   avatars: string[]
   /** In yuan; 0 if there is no price. */

@@ -18,7 +18,9 @@ export interface OwnCard {
   cover: string
   /** Height of the cover in a column. */
   heightPx: number
+  /** Only meaningful for products. */
   isVisa: boolean
+  /** A published work with unpublished changes. */
   isEdited: boolean
   /** Placeholder for the detail page while it loads. */
   post: FeedCard

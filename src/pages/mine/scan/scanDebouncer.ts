@@ -1,7 +1,7 @@
-/** Time without a code in view, after which it counts as new. */
+/** Time out of the camera's view after which a handled code counts as new. */
 const DEBOUNCE_MS = 2000
 
-/** Debounce for the scanner: a handled code is ignored until it has left the camera's view. */
+/** Debounce for the scanner: a handled code is ignored while it stays in view. */
 export class ScanDebouncer {
   private handledText = ''
   private seenAt = 0

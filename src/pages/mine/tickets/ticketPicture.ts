@@ -31,6 +31,7 @@ export interface TicketPicture {
 
 type Context = CanvasRenderingContext2D
 
+// Layout of the image, in px.
 const WIDTH = 750
 /** The y positions of its content are relative to its top. */
 const CARD = { x: 32, y: 80, width: 690 }

@@ -20,7 +20,7 @@ export function addCustomTag(parentId: number, name: string): void {
   try {
     storage.set(KEY, [...stored(), { parentId, name }])
   } catch (error) {
-    logger.warn('[activity] 自定义标签保存失败', error) // the tag stays until the page closes
+    logger.warn('[activity] 自定义标签保存失败', error) // the tag is missing when the sheet opens again
   }
 }
 

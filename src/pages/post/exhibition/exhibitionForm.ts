@@ -44,7 +44,7 @@ export interface ExhibitionForm extends ExhibitionNumbers, ListingFields {
   /** Continent, country and city. */
   region: TreePath
   category: TreePath
-  /** Also shown in the organiser's circle. */
+  /** The switch "同步到柏舟", which the server only stores. */
   syncs: boolean
   options: PublishOptions
 }

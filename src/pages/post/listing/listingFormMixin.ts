@@ -52,7 +52,7 @@ interface ListingForm {
   /** Loads a stored listing into the form. */
   showStored(id: number): Promise<StoredListing>
   fieldError(): FieldError | undefined
-  /** Resolves with the listing's id and, if saving changes it, the new status. */
+  /** Resolves with the listing's id, and its new status if the reply contains it. */
   send(listing: SentListing): Promise<{ id: number; status?: number }>
   afterPublishing(): unknown
   /** Reports a saved draft instead of the default dialog. */

@@ -16,7 +16,7 @@ export function videoIn(query: string | undefined): PostVideo | null {
   }
 }
 
-/** Removes local files that the browser has deleted. Returns null if the video isn't stored on the server either. */
+/** Clears the paths of files that the browser has deleted. Returns null if the server doesn't have the video either. */
 export function withoutLostFiles(video: PostVideo): PostVideo | null {
   const [path, thumb] = [video.path, video.thumb].map((file = '') => (files.exists(file) ? file : ''))
   return path || video.src ? { ...video, path, thumb } : null
