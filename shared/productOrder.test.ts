@@ -9,11 +9,15 @@ test.each([
   { travelers: [{ ...traveler, name: '' }], isTour: true, error: '请填写出行人1姓名' },
   { travelers: [traveler, { ...traveler, phone: '1380000000' }], error: '请填写正确的出行人2联系电话' },
   { travelers: [{ ...traveler, cardNo: '' }], error: '请填写出行人证件号码' },
-  { travelers: [traveler], by: { ...booker, phone: '23800000001' }, error: '请填写正确的预定人手机号' },
-  { travelers: [traveler], by: { ...booker, phone: '' }, error: '请填写预定人手机' },
+  {
+    travelers: [traveler],
+    orderedBy: { ...booker, phone: '23800000001' },
+    error: '请填写正确的预定人手机号',
+  },
+  { travelers: [traveler], orderedBy: { ...booker, phone: '' }, error: '请填写预定人手机' },
   { travelers: [{ ...traveler, email: 'no address' }], error: '' },
-])('the order form shows "$error"', ({ travelers, by = booker, isTour = false, error }) => {
-  expect(orderError(travelers, by, isTour)?.text ?? '').toBe(error)
+])('the order form shows "$error"', ({ travelers, orderedBy = booker, isTour = false, error }) => {
+  expect(orderError(travelers, orderedBy, isTour)?.text ?? '').toBe(error)
 })
 
 test('a total has no floating-point error', () => {

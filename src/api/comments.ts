@@ -26,8 +26,8 @@ export const commentsApi = {
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 
   /** Idempotent. A retry is recognised by `content`, since its images get new file keys. */
-  add: (comment: CommentAddRequest, content: unknown = comment) =>
-    postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, content),
+  add: (comment: CommentAddRequest, retryKey: unknown = comment) =>
+    postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, retryKey),
 
   setLiked: (reviewid: Id, isLiked: boolean) =>
     http.post<null>('/open/interaction/review/like', { reviewid, action: isLiked ? 1 : 0 }),

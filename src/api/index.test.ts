@@ -58,7 +58,7 @@ test.each([
     sent: ['POST', '/open/user/unfollow', { targetUserId: 3 }],
   },
   {
-    rule: 'a post is collected without a typeid',
+    rule: 'a post is added to the favourites without a typeid',
     call: () => api.home.collect(5),
     sent: ['POST', '/open/interaction/collect', { lordid: 5, state: 1 }],
   },

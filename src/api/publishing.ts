@@ -44,11 +44,11 @@ export const savePost = (post: PostSubmission) =>
   http.post<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
 
 /** Finds the saves that have arrived, by `clientId`; false if their entry was deleted. Forms can do without a reply. */
-export async function findStoredSaves(names: string[]): Promise<Record<string, boolean>> {
+export async function findStoredSaves(clientIds: string[]): Promise<Record<string, boolean>> {
   const options = { silent: true, background: true }
   const { data } = await http.get<Record<string, boolean>>(
     '/open/home/saves',
-    { names: names.join() },
+    { names: clientIds.join() },
     options,
   )
   return data

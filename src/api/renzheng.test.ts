@@ -26,19 +26,19 @@ function signIn(userId: number): void {
   setUserInfo({ userId })
 }
 
-async function answer(reply: FakeReply | 'no reply') {
+async function requestWith(reply: FakeReply | 'no reply') {
   fakeServer(() => reply)
   return getRenzhengStatus({ silent: true })
 }
 
 test('the cached status is used when the request fails; without a cache the request rejects', async () => {
-  await expect(answer('no reply')).rejects.toThrow()
+  await expect(requestWith('no reply')).rejects.toThrow()
   expect(getCachedRenzhengStatus()).toBeNull()
 
-  expect(await answer(ok({ ...states('2', 0, 0), level: 5 }))).toMatchObject({ fromCache: false })
+  expect(await requestWith(ok({ ...states('2', 0, 0), level: 5 }))).toMatchObject({ fromCache: false })
   expect(getCachedRenzhengStatus()).toEqual(states(2, 0, 0))
   for (const reply of ['no reply' as const, ok(null), { body: { code: 200, data: states(0, 0, 0) } }])
-    expect(await answer(reply)).toMatchObject({
+    expect(await requestWith(reply)).toMatchObject({
       code: 0,
       fromCache: true,
       data: { renzhengGr: '2', level: 5 },
@@ -46,20 +46,20 @@ test('the cached status is used when the request fails; without a cache the requ
 })
 
 test('states missing in a reply keep their cached value', async () => {
-  await answer(ok(states(2, 2, 0)))
-  expect((await answer(ok(states(null, 0, '')))).data).toEqual(states(2, 0, 0))
+  await requestWith(ok(states(2, 2, 0)))
+  expect((await requestWith(ok(states(null, 0, '')))).data).toEqual(states(2, 0, 0))
   expect(getCachedRenzhengStatus()).toEqual(states(2, 0, 0))
 })
 
 test('a late reply for another account is dropped', async () => {
-  await answer(ok(states(2, 2, 2)))
+  await requestWith(ok(states(2, 2, 2)))
   const late = deferredReply<FakeReply>()
   fakeServer(() => late.reply)
-  const asked = refreshRenzhengStatus({ renzhengGr: 0, renzhengQy: 0, renzhengJs: 0 })
+  const refreshed = refreshRenzhengStatus({ renzhengGr: 0, renzhengQy: 0, renzhengJs: 0 })
   auth.clearLocalAuth()
   expect(getCachedRenzhengStatus()).toBeNull()
   signIn(2)
   late.give(ok(states(2, 2, 2)))
-  expect(await asked).toEqual(states(0, 0, 0))
+  expect(await refreshed).toEqual(states(0, 0, 0))
   expect(getCachedRenzhengStatus()).toBeNull()
 })

@@ -2,7 +2,7 @@ import * as dialogs from './dialogs'
 import { request } from './network'
 import { origin, restart } from './runtime'
 
-const TIMEOUT_MS = 5000
+const BUILD_CHECK_TIMEOUT_MS = 5000
 
 let isChecking = false
 
@@ -36,6 +36,8 @@ export async function offerReloadIfStale(): Promise<void> {
 /** Whether the server's start page references another entry script than the running one. */
 async function hasNewBuild(): Promise<boolean> {
   const ownScript = new URL(import.meta.url).pathname
-  const reply = await request({ url: `${origin}/`, asText: true, timeout: TIMEOUT_MS }).catch(() => null)
+  const reply = await request({ url: `${origin}/`, asText: true, timeout: BUILD_CHECK_TIMEOUT_MS }).catch(
+    () => null,
+  )
   return reply?.status === 200 && !reply.data.includes(ownScript)
 }

@@ -22,7 +22,7 @@ export function keyboardHeight(): number {
 }
 
 /** iOS scrolls the whole window up for the keyboard, and may leave it there with the header out of sight. */
-export function followKeyboard(): void {
+export function undoKeyboardScroll(): void {
   listen(window.visualViewport, ['resize'], () => {
     const isClosed = window.innerHeight - window.visualViewport!.height < MIN_KEYBOARD_PX
     if (isClosed && window.scrollY) window.scrollTo(0, 0)

@@ -24,7 +24,7 @@ test('keys and clear only touch the entries of this app', () => {
   expect(Object.keys(localStorage)).toEqual(['other'])
 })
 
-test('if the browser blocks its storage, values last until the app ends, also across a restart by itself', async () => {
+test('if the browser blocks its storage, values last until the app ends, also across its own restart', async () => {
   const blocked = vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
     throw new DOMException('denied', 'SecurityError')
   })

@@ -83,11 +83,13 @@ export interface Downloaded {
 }
 
 export function download(settings: Download): Transfer<Downloaded> {
-  return abortable((signal) => (files.hasFolder() ? toFolder(settings, signal) : toMemory(settings, signal)))
+  return abortable((signal) =>
+    files.hasFolder() ? downloadToFolder(settings, signal) : downloadToMemory(settings, signal),
+  )
 }
 
 /** Writes the body to the file while it arrives: videos may be larger than the phone's memory. */
-async function toFolder(
+async function downloadToFolder(
   { url, headers, timeout = STALL_TIMEOUT_MS, onProgress }: Download,
   signal: AbortSignal,
 ): Promise<Downloaded> {
@@ -137,7 +139,10 @@ function createStallTimer(signal: AbortSignal, timeoutMs: number) {
   }
 }
 
-async function toMemory({ onProgress, ...settings }: Download, signal: AbortSignal): Promise<Downloaded> {
+async function downloadToMemory(
+  { onProgress, ...settings }: Download,
+  signal: AbortSignal,
+): Promise<Downloaded> {
   const { status, headers, body } = await sendXhr<Blob>('download', {
     ...settings,
     replyType: 'blob',

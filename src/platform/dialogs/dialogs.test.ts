@@ -6,7 +6,7 @@ import * as dialogs from '.'
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-const shown = async () => {
+const shownText = async () => {
   await nextTick()
   return document.body.textContent
 }
@@ -16,24 +16,24 @@ test('a toast stays for its full duration when the loading box closes', async ()
   dialogs.toast('服务器错误')
   dialogs.hideLoading()
   vi.advanceTimersByTime(1400)
-  expect(await shown()).toContain('服务器错误')
+  expect(await shownText()).toContain('服务器错误')
 
   dialogs.toast('已保存')
   vi.advanceTimersByTime(1400)
-  expect(await shown()).toContain('已保存')
+  expect(await shownText()).toContain('已保存')
   vi.advanceTimersByTime(200)
-  expect(await shown()).not.toContain('已保存')
+  expect(await shownText()).not.toContain('已保存')
 })
 
 test('changing the text of a loading box keeps its mask', async () => {
   dialogs.showLoading('视频上传 1%', { mask: true })
   dialogs.showLoading('视频上传 2%')
-  expect(await shown()).toContain('2%')
+  expect(await shownText()).toContain('2%')
   expect(document.querySelector('.loading-mask')).not.toBeNull()
 
   dialogs.hideLoading()
   dialogs.showLoading('加载中')
-  await shown()
+  await shownText()
   expect(document.querySelector('.loading-mask')).toBeNull()
   dialogs.hideLoading()
 })
@@ -46,7 +46,7 @@ test('system back cancels the newest dialog, but not one without a cancel button
   expect(await question).toEqual({ confirmed: false, text: '', isDismissed: true })
 
   expect(handleSystemBack()).toBe(true)
-  expect(await shown()).toContain('必须升级')
+  expect(await shownText()).toContain('必须升级')
   document.querySelector<HTMLElement>('[type=submit]')!.click()
   expect(await forced).toEqual({ confirmed: true, text: '' })
   expect(handleSystemBack()).toBe(false)
@@ -56,7 +56,7 @@ test('focus trap: Tab cycles within a dialog, and the focus returns when it clos
   const before = document.body.appendChild(document.createElement('button'))
   before.focus()
   const answer = dialogs.modal({ content: '删除？' })
-  await shown()
+  await shownText()
   const [cancel, confirm] = document.querySelectorAll<HTMLElement>('[aria-label="删除？"] button')
   const pressTab = (shiftKey = false) =>
     document.activeElement!.dispatchEvent(
@@ -71,6 +71,6 @@ test('focus trap: Tab cycles within a dialog, and the focus returns when it clos
 
   confirm!.click()
   await answer
-  await shown()
+  await shownText()
   expect(document.activeElement).toBe(before)
 })

@@ -12,7 +12,7 @@ import * as dialogs from '../dialogs'
 import { focusDirective } from '../elements/focus'
 import { blockTapsDirective } from '../elements/blockTaps'
 import { longPressDirective } from '../elements/longPress'
-import { followKeyboard } from '../keyboard'
+import { undoKeyboardScroll } from '../keyboard'
 import { emulateTouch } from '../touchEmulation'
 import * as runtime from '../runtime'
 import { patchResizeObserver } from '../resizeObserverPatch'
@@ -40,7 +40,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   installDoubleTapGuard()
   emulateTouch()
   answerEscape()
-  followKeyboard()
+  undoKeyboardScroll()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!
 

@@ -14,7 +14,7 @@ let isLeaving = false
 
 interface HistoryEvents {
   /** System back was pressed. Resolves with false if there is nothing to go back to. */
-  back(isAnimated: boolean): Promise<boolean>
+  back(wasAnimated: boolean): Promise<boolean>
   /** The user has entered the address of another page. */
   link(fullPath: string): void
 }

@@ -10,8 +10,8 @@ const route = (name: string, view: object = page()) => ({
 })
 
 const allow = vi.fn((_url: string, _kind: navigation.NavigationKind) => true)
-const failed = vi.fn()
-const created = vi.fn()
+const onFailure = vi.fn()
+const onCreated = vi.fn()
 /** The typed route table doesn't contain these pages. */
 const at = (name: string) => `/pages/${name}` as navigation.PageUrl
 const openRoutes = () => navigation.pages().map((open) => open.route)
@@ -23,7 +23,7 @@ beforeAll(() => {
       route('a'),
       route('b'),
       { ...route('named', page({ data: () => ({ pageTitle: '' }) })), title: '展会' },
-      route('counted', page({ created })),
+      route('counted', page({ created: onCreated })),
       { ...route('layer'), isLayer: true },
       { ...route('hanging'), load: () => new Promise(() => {}) },
       { ...route('lost'), load: () => Promise.reject(new TypeError('Failed to fetch')) },
@@ -37,7 +37,7 @@ beforeAll(() => {
       ),
     ])
     .mount(document.body.appendChild(document.createElement('div')))
-  navigation.intercept(['push', 'relaunch'], allow, failed)
+  navigation.intercept(['push', 'relaunch'], allow, onFailure)
 })
 
 beforeEach(async () => {
@@ -55,7 +55,7 @@ test('a navigation that an interceptor drops opens nothing, and is not reported 
   allow.mockReturnValueOnce(false)
   await expect(navigation.push(at('a'))).resolves.toBe(false)
   expect(openRoutes()).toEqual(['pages/start'])
-  expect(failed).not.toHaveBeenCalled()
+  expect(onFailure).not.toHaveBeenCalled()
 })
 
 test.each([
@@ -78,7 +78,7 @@ test.each([
 ])('$what rejects, and the open page stays', async ({ url, errMsg }) => {
   await expect(navigation.push(url)).rejects.toMatchObject({ errMsg })
   expect(openRoutes()).toEqual(['pages/start'])
-  expect(failed).toHaveBeenCalledWith(url)
+  expect(onFailure).toHaveBeenCalledWith(url)
   await expect(navigation.push(at('a'))).resolves.toBe(true)
 })
 
@@ -120,7 +120,7 @@ test('cancelling a page that hangs lets the next one open, and is not reported a
   await expect(navigation.push(at('a'))).resolves.toBe(true)
   await expect(Promise.all(hanging)).resolves.toEqual([false, false])
   expect(openRoutes()).toEqual(['pages/start', 'pages/a'])
-  expect(failed).not.toHaveBeenCalled()
+  expect(onFailure).not.toHaveBeenCalled()
 })
 
 test('a loading indicator appears while a page loads slowly, until it opens or is cancelled', async () => {
@@ -157,9 +157,9 @@ test.each(['push', 'redirect', 'relaunch'] as const)(
   async (kind) => {
     const opened = [navigation[kind](at('counted')), navigation[kind](at('counted'))]
     await expect(Promise.all(opened)).resolves.toEqual([true, true])
-    expect(created).toHaveBeenCalledTimes(1)
+    expect(onCreated).toHaveBeenCalledTimes(1)
 
     await navigation[kind](at('counted'))
-    expect(created).toHaveBeenCalledTimes(2)
+    expect(onCreated).toHaveBeenCalledTimes(2)
   },
 )

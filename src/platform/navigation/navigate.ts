@@ -17,7 +17,7 @@ const NOT_LOADED = 'page not loaded'
 interface Interceptor {
   kinds: NavigationKind[]
   allow(url: PageUrl, kind: NavigationKind): boolean
-  failed?(url: string): void
+  onFailure?(url: string): void
 }
 
 const routes = new Map<string, RouteRecord>()
@@ -89,19 +89,19 @@ export function back(steps = 1): Promise<void> {
 }
 
 /** Handles the system's back key, gesture or button. Returns false if there is nothing to go back to. */
-export async function answerSystemBack(isAnimated: boolean): Promise<boolean> {
+export async function answerSystemBack(wasAnimated: boolean): Promise<boolean> {
   if (handleSystemBack()) return true
 
   await settled() // a page that is just opening is the one to close
   if (runHook(stack.at(-1)!, 'onBackPress').includes(true)) return true
   if (stack.length < 2) return false
-  await enqueue(() => closeTop(1, !isAnimated)).catch(() => {}) // a hook has replaced the pages meanwhile
+  await enqueue(() => closeTop(1, !wasAnimated)).catch(() => {}) // a hook has replaced the pages meanwhile
   return true
 }
 
-async function closeTop(steps: number, moving?: boolean): Promise<void> {
+async function closeTop(steps: number, isAnimated?: boolean): Promise<void> {
   if (stack.length < 2) throw new PlatformError('back', 'no page below')
-  await closePagesFrom(Math.max(1, stack.length - steps), moving)
+  await closePagesFrom(Math.max(1, stack.length - steps), isAnimated)
 }
 
 /** The open pages, from bottom to top. */
@@ -116,9 +116,9 @@ export function pages(): PageHandle[] {
 export function intercept(
   kinds: NavigationKind[],
   allow: (url: PageUrl, kind: NavigationKind) => boolean,
-  failed?: (url: string) => void,
+  onFailure?: (url: string) => void,
 ): void {
-  interceptors.push({ kinds, allow, failed })
+  interceptors.push({ kinds, allow, onFailure })
 }
 
 export function isChunkLoadError(error: unknown): boolean {
@@ -154,7 +154,7 @@ async function navigate(
   try {
     return await opened
   } catch (error) {
-    matching.forEach(({ failed }) => failed?.(url))
+    matching.forEach(({ onFailure }) => onFailure?.(url))
     throw error
   } finally {
     pending.delete(page)

@@ -24,16 +24,16 @@ export async function openPageAt(page: Page, from: number): Promise<void> {
 }
 
 /** Closes the pages from index `from` on, and shows the one below them. */
-export async function closePagesFrom(from: number, moving = true): Promise<void> {
-  closeFrom(from, moving ? stack.at(-1) : undefined)
+export async function closePagesFrom(from: number, isAnimated = true): Promise<void> {
+  closeFrom(from, isAnimated ? stack.at(-1) : undefined)
   await bringTopToFront()
 }
 
 /** Closes pages from the top down. Only the page `moving` plays its leave animation. */
-function closeFrom(from: number, moving?: Page): void {
+function closeFrom(from: number, animatedPage?: Page): void {
   for (const page of stack.slice(from).reverse()) {
     unload(page)
-    if (page !== moving) page.animation = undefined
+    if (page !== animatedPage) page.animation = undefined
     if (page === arriving.value) arriving.value = null
   }
   stack.splice(from)

@@ -64,15 +64,16 @@ async function serveDocument(request: Request, path: string): Promise<Response> 
  * The release that each open page runs: client id → cache name. Stored in Cache Storage, because the browser may stop
  * the worker at any time.
  */
-let pages: Promise<Record<string, string>> | undefined
+let releaseByClient: Promise<Record<string, string>> | undefined
 
-const openPages = () => (pages ??= readState<Record<string, string>>('pages').then((state) => state ?? {}))
+const readReleaseByClient = () =>
+  (releaseByClient ??= readState<Record<string, string>>('pages').then((state) => state ?? {}))
 
 async function openApp(event: FetchEvent): Promise<Response> {
   const { request, resultingClientId } = event
-  const [{ cache }, all] = await Promise.all([releaseToOpen(), openPages()])
-  all[resultingClientId] = cache
-  event.waitUntil(writeState('pages', all))
+  const [{ cache }, releases] = await Promise.all([releaseToOpen(), readReleaseByClient()])
+  releases[resultingClientId] = cache
+  event.waitUntil(writeState('pages', releases))
   return (await fileOf(cache, 'index.html')) ?? fetch(request)
 }
 
@@ -92,7 +93,8 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
 }
 
 /** A page that was loaded from the server runs the server's build. */
-const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? currentBuild.cache
+const cacheOfPage = async (id: string): Promise<string> =>
+  (await readReleaseByClient())[id] ?? currentBuild.cache
 
 /** Confirms an update when it shows its first page. */
 async function markAsProven(pageId: string): Promise<void> {
@@ -104,9 +106,9 @@ async function markAsProven(pageId: string): Promise<void> {
 /** Precaches the server's build, and removes unused releases. */
 async function updateReleases(pageId: string): Promise<void> {
   await self.clients.claim() // for pages that a forced reload has loaded without the worker
-  const all = await openPages()
-  all[pageId] ??= currentBuild.cache // stays the page's release under the next worker
-  await writeState('pages', all)
+  const releases = await readReleaseByClient()
+  releases[pageId] ??= currentBuild.cache // stays the page's release under the next worker
+  await writeState('pages', releases)
   await markAsProven(pageId)
   await withReleaseLock(async () => {
     await precacheBuild()
@@ -119,16 +121,18 @@ async function removeUnusedReleases(): Promise<void> {
   const hasSuccessor = installing || waiting || self.serviceWorker?.state === 'redundant'
   if (hasSuccessor) return // its files would look unused here
 
-  const all = await openPages()
+  const releases = await readReleaseByClient()
   const alive = new Set((await self.clients.matchAll({ includeUncontrolled: true })).map(({ id }) => id))
-  for (const id of Object.keys(all)) if (!alive.has(id)) delete all[id]
-  await writeState('pages', all)
+  for (const id of Object.keys(releases)) if (!alive.has(id)) delete releases[id]
+  await writeState('pages', releases)
 
   const { proven, next } = (await readState<InstalledUpdates>('installed')) ?? {}
   const updates = [proven, next].filter(
     (release) => release && release.versionCode > currentBuild.versionCode,
   )
-  const used = new Set([currentBuild, ...updates].map((release) => release!.cache).concat(Object.values(all)))
+  const used = new Set(
+    [currentBuild, ...updates].map((release) => release!.cache).concat(Object.values(releases)),
+  )
   // A partly precached build: the download resumes there.
   used.add((await readState<string>('loading')) ?? '')
   const unused = (await caches.keys()).filter((name) => isReleaseCache(name) && !used.has(name))
