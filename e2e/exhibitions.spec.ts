@@ -97,7 +97,7 @@ test('nearby exhibitions load as soon as the user allows location access', async
   await expect(exhibitions(page).first()).toContainText(/上海 · \d+km/)
 })
 
-test('if no exhibition is near, the search widens to the province and then to the whole country', async ({
+test('if no exhibition is near, the search widens to the province, and then to everywhere', async ({
   page,
   context,
 }) => {

@@ -13,7 +13,7 @@ import { choosePhoto, chooseValidity, submitApplication } from './support/verifi
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).first().tap()
 
-test('somebody new agrees, logs in, introduces herself, writes, and is found, read and answered', async ({
+test('a new user logs in and publishes a post, and another user comments on it, follows the author and starts a chat', async ({
   browser,
   server,
 }) => {
@@ -85,7 +85,7 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await expect(anna.getByRole('heading', { name: '第一次参展' })).toBeVisible()
 })
 
-test('a merchant sells a tour, gives one buyer the money back, changes it, and reads his figures', async ({
+test('a merchant sells and refunds a tour, as the dashboard shows, and then edits it and takes it offline', async ({
   browser,
   server,
 }) => {
@@ -162,7 +162,7 @@ test('a merchant sells a tour, gives one buyer the money back, changes it, and r
   await expect(buyer.page.getByRole('heading', { name: /下架/ })).toBeVisible()
 })
 
-test('an organiser is verified, publishes an exhibition and a dinner, and a visitor comes to both', async ({
+test('an organiser is verified and publishes an exhibition and an activity, and a visitor books both, checks in and writes a review', async ({
   browser,
   server,
 }) => {

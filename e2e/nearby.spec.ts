@@ -51,7 +51,7 @@ test('offline, the page says so, and loads when the network is back', async ({ p
   await expect(near(page, '附近展会')).toHaveCount(3)
 })
 
-test("if the user's city has no activities, the list shows those of the whole country", async ({
+test("if the user's city has no activities, the list shows those of all places", async ({
   page,
   context,
 }) => {

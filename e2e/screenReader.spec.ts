@@ -22,7 +22,7 @@ const SCREENS = [
   'login/fuwu',
 ]
 
-test('every page has one main landmark, and no heading inside a button', async ({ page }) => {
+test('pages of every layout have one main landmark, and no heading inside a button', async ({ page }) => {
   await logIn(page, '13800000001')
   for (const [index, screen] of SCREENS.entries()) {
     await page.goto(`/?start=${index}#/pages/${screen}`)

@@ -31,10 +31,10 @@ export const TIME_RANGES: { key: TimeRange; label: string; days: number }[] = [
 export function datesOf(range: TimeRange, now = serverDate()): Partial<ActivityFilters> {
   const { days } = TIME_RANGES.find(({ key }) => key === range)!
   const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() - days)
-  return { timeRange: range, dateStart: dayOf(first), dateEnd: dayOf(now) }
+  return { timeRange: range, dateStart: dateText(first), dateEnd: dateText(now) }
 }
 
-const dayOf = (date: Date): string =>
+const dateText = (date: Date): string =>
   [date.getFullYear(), date.getMonth() + 1, date.getDate()]
     .map((part) => String(part).padStart(2, '0'))
     .join('-')

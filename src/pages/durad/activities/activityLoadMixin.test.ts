@@ -12,7 +12,7 @@ const Activity = defineComponent({
 })
 const Other = { render: () => h('p') }
 
-test('an activity is reloaded on return: its place was cancelled on another phone', async () => {
+test('an activity is reloaded on return, since the sign-up may have been cancelled on another phone', async () => {
   const activity = { id: 7, title: '手冲茶会', statusId: 1, isJoined: true }
   fakeServer(({ path }) => ok(path.includes('activity') ? activity : null))
   const route = (path: string, view: object, isEntry = false) => ({

@@ -39,7 +39,7 @@ test.each([
   expect(shownActivity({ content: `<p>${'字'.repeat(length)}</p>` }).isLong).toBe(isLong)
 })
 
-test('an empty record gets default texts and a default cover', () => {
+test('missing fields get default texts and a default cover, and the category replaces missing tags', () => {
   expect(shownActivity({ categoryName: '去见', coverImage: '' })).toMatchObject({
     title: '活动标题',
     tags: ['去见'],

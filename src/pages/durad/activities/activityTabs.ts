@@ -14,8 +14,8 @@ export function buildTabs(tagNames: string[], knownTags: ActivityTab[]): Activit
   const tabs: ActivityTab[] = []
   for (const tab of [...ACTIVITY_DEFAULT_TABS, ...own]) {
     const [key, label] = [tab.key || tab.label, tab.label || tab.key]
-    const isKnown = tabs.some((other) => other.key === key || other.label === label)
-    if (key && !isKnown) tabs.push({ ...tab, key, label })
+    const isDuplicate = tabs.some((other) => other.key === key || other.label === label)
+    if (key && !isDuplicate) tabs.push({ ...tab, key, label })
   }
   return tabs
 }

@@ -10,12 +10,12 @@ import { currentUserId } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
 import { openChat } from '@/utils/page/open'
 import { kindOfRoute } from './kinds'
-import { merchantOf, type SentProduct } from './record'
+import { merchantOf, type ProductRecord } from './record'
 
 /** Method that `productLoadMixin` calls on its page. */
 export interface ProductHost {
   /** An error in it counts as a failed load. */
-  showProduct(sent: SentProduct): void | Promise<void>
+  showProduct(record: ProductRecord): void | Promise<void>
 }
 
 /**
@@ -89,19 +89,19 @@ export const productLoadMixin = defineComponent({
       }
     },
 
-    _stateOf(sent: SentProduct | null): DetailStateType | '' {
-      if (!sent?.id) return 'deleted'
+    _stateOf(record: ProductRecord | null): DetailStateType | '' {
+      if (!record?.id) return 'deleted'
 
-      const publisher = String(sent.addcode || sent.adduserid || '')
+      const publisher = String(record.addcode || record.adduserid || '')
       this.isPreview &&= publisher !== '' && publisher === currentUserId() // any link can have `preview=1`
-      return stateFromProduct(sent, { isPreview: this.isPreview })
+      return stateFromProduct(record, { isPreview: this.isPreview })
     },
 
-    contactMerchant(sent: SentProduct): void {
+    contactMerchant(record: ProductRecord): void {
       if (this.isPreview) return dialogs.toast('预览模式下不可操作')
       if (!ensureLogin()) return
 
-      const { chatId } = merchantOf(sent)
+      const { chatId } = merchantOf(record)
       if (chatId) void openChat(chatId)
       else dialogs.toast('无法获取商家信息')
     },

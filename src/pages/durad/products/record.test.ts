@@ -26,10 +26,10 @@ test('documents are originals or copies, and one copy is the default', () => {
 })
 
 test.each([
-  { sent: { groupTotal: '', maxnum: 20, addnum: 0 }, total: 20, waitingTotal: 0 },
-  { sent: { groupTotal: 'many' }, total: 0, waitingTotal: undefined },
-])('$sent means $total seats and a waiting list of $waitingTotal', ({ sent, ...seats }) => {
-  expect(seatsOf(sent)).toMatchObject(seats)
+  { record: { groupTotal: '', maxnum: 20, addnum: 0 }, total: 20, waitingTotal: 0 },
+  { record: { groupTotal: 'many' }, total: 0, waitingTotal: undefined },
+])('$record means $total seats and a waiting list of $waitingTotal', ({ record, ...seats }) => {
+  expect(seatsOf(record)).toMatchObject(seats)
 })
 
 test('costs may be one text or several, and a label that repeats its text is dropped', () => {

@@ -7,21 +7,21 @@ import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
 /** A record with the field names of its API and those of other servers. */
-export type Sent<Known, Other extends string> = { [name in keyof Known | Other]?: any }
+export type ServerRecord<Known, Other extends string> = { [name in keyof Known | Other]?: any }
 
-export type SentProduct = Sent<TourDetail & VisaDetail, OtherName>
+export type ProductRecord = ServerRecord<TourDetail & VisaDetail, OtherName>
 
 type OtherName =
   | ('adduserid' | 'author' | 'minFee' | 'detailImages' | 'merchantBg' | 'reviews' | 'reviewCount')
   | ('avgScore' | 'reviewAvgScore' | 'reviewScore' | 'guessLike' | 'requiredDocs' | 'groupTime')
   | ('maxnum' | 'addnum' | 'yibaomingnum' | 'buweizhong' | 'visa' | 'visaInfo' | 'visaData' | 'ext')
 
-type SentMerchant = Sent<TourDetail['merchant'], 'id' | 'userId' | 'addcode' | 'renzheng_qy'>
-type SentSuggestion = Sent<
+type MerchantRecord = ServerRecord<TourDetail['merchant'], 'id' | 'userId' | 'addcode' | 'renzheng_qy'>
+type SuggestionRecord = ServerRecord<
   Product,
   'lordid' | 'img' | 'title' | 'price' | 'salecount' | 'saleNum' | 'badge' | 'key'
 >
-type SentDocument = Sent<VisaDetail['files'][number], 'name' | 'filemark' | 'filedesc'>
+type DocumentRecord = ServerRecord<VisaDetail['files'][number], 'name' | 'filemark' | 'filedesc'>
 
 export interface Merchant {
   id: Id
@@ -56,30 +56,30 @@ export function firstFilled<Row extends object>(record: Row, ...names: (keyof Ro
   return names.map((name) => record[name]).find((value) => value != null && value !== '')
 }
 
-export function shownProduct(sent: SentProduct): ShownProduct {
-  const detailImages = imagesOf(sent.detailImages)
+export function shownProduct(record: ProductRecord): ShownProduct {
+  const detailImages = imagesOf(record.detailImages)
   return {
-    id: sent.id,
-    name: nameOf(sent),
-    fee: firstFilled(sent, 'fee', 'minFee'),
-    sales: formatSales(sent.yishou),
-    images: imagesOf(sent.imgs),
+    id: record.id,
+    name: nameOf(record),
+    fee: firstFilled(record, 'fee', 'minFee'),
+    sales: formatSales(record.yishou),
+    images: imagesOf(record.imgs),
     description: [
-      ...htmlParagraphs(sent.info),
+      ...htmlParagraphs(record.info),
       ...(detailImages.length ? [{ text: '', imgs: detailImages }] : []),
     ],
-    reviews: firstFilled(sent, 'reviewList', 'reviews') ?? [],
-    reviewCount: firstFilled(sent, 'reviewnum', 'reviewCount') ?? 0,
-    merchant: merchantOf(sent),
-    merchantBackground: resolveMediaUrl(sent.merchantBg, '/static/img/groupinfobg.png'),
-    suggestions: suggestionsOf(sent),
+    reviews: firstFilled(record, 'reviewList', 'reviews') ?? [],
+    reviewCount: firstFilled(record, 'reviewnum', 'reviewCount') ?? 0,
+    merchant: merchantOf(record),
+    merchantBackground: resolveMediaUrl(record.merchantBg, '/static/img/groupinfobg.png'),
+    suggestions: suggestionsOf(record),
   }
 }
 
-export const scoreOf = (sent: SentProduct): number | string =>
-  firstFilled(sent, 'reviewscore', 'avgScore', 'reviewAvgScore', 'reviewScore') ?? 0
+export const scoreOf = (record: ProductRecord): number | string =>
+  firstFilled(record, 'reviewscore', 'avgScore', 'reviewAvgScore', 'reviewScore') ?? 0
 
-export const nameOf = (sent: SentProduct): string => decodeEntities(sent.name ?? '')
+export const nameOf = (record: ProductRecord): string => decodeEntities(record.name ?? '')
 
 const imagesOf = (joined: unknown): string[] =>
   String(joined ?? '')
@@ -87,8 +87,8 @@ const imagesOf = (joined: unknown): string[] =>
     .filter((path) => path.trim())
     .map((path) => resolveMediaUrl(path))
 
-export function merchantOf(sent: SentProduct): Merchant {
-  const merchant: SentMerchant = sent.merchant || sent.author || {}
+export function merchantOf(record: ProductRecord): Merchant {
+  const merchant: MerchantRecord = record.merchant || record.author || {}
   const chatId = firstFilled(merchant, 'userid', 'userId', 'addcode') ?? ''
   return {
     id: chatId || (merchant.id ?? ''),
@@ -100,15 +100,15 @@ export function merchantOf(sent: SentProduct): Merchant {
   }
 }
 
-const SALES = ['salecount', 'sales', 'yishou', 'saleNum'] as const
+const SALES_FIELDS = ['salecount', 'sales', 'yishou', 'saleNum'] as const
 
-export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
-  const items: SentSuggestion[] = firstFilled(sent, 'recommendList', 'guessLike') ?? []
+export function suggestionsOf(record: ProductRecord): ProductSuggestion[] {
+  const items: SuggestionRecord[] = firstFilled(record, 'recommendList', 'guessLike') ?? []
   return items.map((item) => ({
     id: firstFilled(item, 'lordid', 'id') ?? '',
     cover: resolveMediaUrl(firstFilled(item, 'cover', 'img'), '/static/img/bg01.png'),
     name: decodeEntities(firstFilled(item, 'name', 'title') ?? ''),
-    note: `¥${formatPrice(firstFilled(item, 'fee', 'price'))} · 已售${formatSales(firstFilled(item, ...SALES))}`,
+    note: `¥${formatPrice(firstFilled(item, 'fee', 'price'))} · 已售${formatSales(firstFilled(item, ...SALES_FIELDS))}`,
     badge: item.badge || '',
     isTour: ['group', 'tuanti'].includes(item.type) || item.key === 'group',
   }))
@@ -125,8 +125,11 @@ const VISA_FACTS: [label: string, name: keyof VisaDetail, ...others: string[]][]
 ]
 
 /** Key facts of a visa, and the area in which it can be applied for. */
-export function visaFacts(sent: SentProduct): { facts: { label: string; value: string }[]; area: string } {
-  const source = firstFilled(sent, 'visa', 'visaInfo', 'visaData', 'ext') ?? sent
+export function visaFacts(record: ProductRecord): {
+  facts: { label: string; value: string }[]
+  area: string
+} {
+  const source = firstFilled(record, 'visa', 'visaInfo', 'visaData', 'ext') ?? record
   return {
     facts: VISA_FACTS.map(([label, ...names]) => ({
       label,
@@ -144,19 +147,19 @@ export interface VisaDocument {
   kind: string
   isOriginal: boolean
   copies: number
-  demand: string
+  requirements: string
   /** Empty if there is none. */
   sample: string
 }
 
-export function documentsOf({ files, requiredDocs }: SentProduct): VisaDocument[] {
-  const documents: SentDocument[] = files?.length ? files : (requiredDocs ?? [])
+export function documentsOf({ files, requiredDocs }: ProductRecord): VisaDocument[] {
+  const documents: DocumentRecord[] = files?.length ? files : (requiredDocs ?? [])
   return documents.map((document) => ({
     name: firstFilled(document, 'filename', 'name') ?? '',
     kind: document.filetype ?? '',
     isOriginal: String(document.filetype ?? '').includes('原件'),
     copies: document.filenum || 1,
-    demand: firstFilled(document, 'fileinfo', 'filemark', 'filedesc') ?? '',
+    requirements: firstFilled(document, 'fileinfo', 'filemark', 'filedesc') ?? '',
     sample: document.feidemo ? resolveMediaUrl(document.feidemo) : '',
   }))
 }
@@ -169,9 +172,9 @@ export interface TourSeats {
   waitingTotal?: number
 }
 
-export function seatsOf(sent: SentProduct): TourSeats {
-  const count = (...names: (keyof SentProduct)[]): number => Number(firstFilled(sent, ...names)) || 0
-  const waitingTotal = firstFilled(sent, 'groupWaitlistTotal', 'addnum')
+export function seatsOf(record: ProductRecord): TourSeats {
+  const count = (...names: (keyof ProductRecord)[]): number => Number(firstFilled(record, ...names)) || 0
+  const waitingTotal = firstFilled(record, 'groupWaitlistTotal', 'addnum')
   return {
     registered: count('groupRegistered', 'yibaomingnum'),
     total: count('groupTotal', 'maxnum'),
@@ -185,7 +188,7 @@ export interface TourCosts {
   excluded: string[]
 }
 
-export function costsOf({ costIncludes, costExcludes }: SentProduct): TourCosts {
+export function costsOf({ costIncludes, costExcludes }: ProductRecord): TourCosts {
   const included = (costIncludes ?? []) as Partial<TourCosts['included'][number]>[]
   return {
     included: included.map(({ label = '', content = '' }) => ({

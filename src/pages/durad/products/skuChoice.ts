@@ -1,7 +1,7 @@
 import type { ProductSku } from '@/api/products'
-import { firstFilled, type Sent } from './record'
+import { firstFilled, type ServerRecord } from './record'
 
-type SentSku = Sent<ProductSku, 'skuname' | 'packageType' | 'skuitem'>
+type SkuRecord = ServerRecord<ProductSku, 'skuname' | 'packageType' | 'skuitem'>
 
 /** A property to choose, such as the place of departure. */
 export interface SpecGroup {
@@ -9,7 +9,7 @@ export interface SpecGroup {
   options: string[]
 }
 
-type ReadSpec = (sku: SentSku) => string
+type ReadSpec = (sku: SkuRecord) => string
 
 const text = (value: unknown): string => String(value ?? '').trim()
 
@@ -23,17 +23,17 @@ const SPECS: Record<'visa' | 'group', { name: string; read: ReadSpec }[]> = {
 }
 
 /** Values of an SKU, in the order of its groups. */
-export const specsOf = (kind: keyof typeof SPECS, sku: SentSku): string[] =>
+export const specsOf = (kind: keyof typeof SPECS, sku: SkuRecord): string[] =>
   SPECS[kind].map(({ read }) => read(sku))
 
-export const specGroups = (kind: keyof typeof SPECS, skus: SentSku[]): SpecGroup[] =>
+export const specGroups = (kind: keyof typeof SPECS, skus: SkuRecord[]): SpecGroup[] =>
   SPECS[kind].map(({ name, read }) => ({ name, options: [...new Set(skus.map(read))].filter(Boolean) }))
 
 /**
  * The SKU with exactly these values, or else one whose blank fields fit any value. Undefined if the combination doesn't
  * exist.
  */
-export function chosenSku<Sku extends SentSku>(
+export function chosenSku<Sku extends SkuRecord>(
   kind: keyof typeof SPECS,
   skus: Sku[],
   chosen: (string | undefined)[],

@@ -28,7 +28,7 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(asked)
 })
 
-test('a city without activities falls back to the whole country, also after a refresh', async () => {
+test('a city without activities falls back to activities everywhere, also after a refresh', async () => {
   const asked: (string | undefined)[] = []
   vi.spyOn(activityApi, 'getList').mockImplementation(async ({ page, city }) => {
     asked.push(city)
@@ -46,7 +46,7 @@ test('a city without activities falls back to the whole country, also after a re
 
 const reply = (data: unknown) => ({ code: 0, msg: '', data }) as never
 
-test('the search for exhibitions widens from the city to its province and to the whole country', async () => {
+test('the search for exhibitions widens from the city to its province, and then to everywhere', async () => {
   const asked: object[] = []
   vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p: _p, pagetype: _type, ...place }) => {
     asked.push(place)

@@ -43,10 +43,10 @@ export function toShownPost(post: RowPost): ShownPost {
   }
 }
 
-/** Relative time of a post, or after a week its date, formatted by `dateOf`. Values that are no time stay unchanged. */
-export function formatTime(published: unknown, now: number, dateOf: (date: Date) => string): string {
+/** Relative time of a post, or after a week its date, formatted by `formatDate`. Values that are no time stay unchanged. */
+export function formatTime(published: unknown, now: number, formatDate: (date: Date) => string): string {
   const date = parseMoment(published)
-  return Number.isNaN(date.getTime()) ? String(published ?? '') : (timeAgo(date, now, 7) ?? dateOf(date))
+  return Number.isNaN(date.getTime()) ? String(published ?? '') : (timeAgo(date, now, 7) ?? formatDate(date))
 }
 
 /** Start of the post's text. Empty if it only repeats the title. */

@@ -49,7 +49,12 @@ beforeEach(() => vi.restoreAllMocks())
 
 test.each([
   { rule: 'two pages without a matching result are skipped', pages: ['v', 'v', 'p'], shown: 1, asked: 3 },
-  { rule: 'a third such page ends the list', pages: ['v', 'v', 'v', 'p'], shown: 0, asked: 3 },
+  {
+    rule: 'the list ends after a third page without a matching result',
+    pages: ['v', 'v', 'v', 'p'],
+    shown: 0,
+    asked: 3,
+  },
 ])('$rule', async ({ pages, shown, asked }) => {
   const search = vi.spyOn(searchApi, 'search').mockImplementation(async (_word, _type, page) => {
     const post = { lordid: page, typeid: pages[page - 1] === 'v' ? 35 : 31 }

@@ -11,7 +11,7 @@ test('a late login reply does not replace the session of another user', async ()
   const late = deferredReply<FakeReply>()
   const seen = fakeServer(() => late.reply)
   const { vm } = mount(defineComponent({ mixins: [loginMixin], render: () => null }))
-  const reply = vm.send<object>('/open/auth/login', {}, { title: '', loading: '', failed: '' })
+  const reply = vm.send<object>('/open/auth/login', {}, { title: '', loading: '', failText: '' })
   await vi.waitFor(() => expect(seen).toHaveLength(1))
 
   auth.beginSession('token-2', { userId: 2 })

@@ -99,7 +99,7 @@ export const loginMixin = defineComponent({
     async send<T>(
       path: string,
       fields: object,
-      { title, loading, failed }: { title: string; loading: string; failed: string },
+      { title, loading, failText }: { title: string; loading: string; failText: string },
     ): Promise<ApiResponse<T> | undefined> {
       return this.guardedSubmit(
         async () => {
@@ -109,7 +109,7 @@ export const loginMixin = defineComponent({
           try {
             return await http.post<T>(path, fields)
           } catch (error) {
-            await this.reportFailure(error, title, failed)
+            await this.reportFailure(error, title, failText)
           }
         },
         { loading },
@@ -123,15 +123,15 @@ export const loginMixin = defineComponent({
       else if (!isErrorAlreadyToasted(error)) this.toast(text)
     },
 
-    /** Starts the session of a login reply. `failed` is the error text for a reply without a session. */
-    completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failed: string): void {
+    /** Starts the session of a login reply. `failText` is the error text for a reply without a session. */
+    completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failText: string): void {
       const signedInUser = currentUserId()
       if (signedInUser && signedInUser !== this._userBefore) return // another user has logged in since
-      if (code === undefined) return this.toast(msg || failed)
+      if (code === undefined) return this.toast(msg || failText)
 
       const { token, ...user } = data ?? {}
       const isNew = Boolean(token) || getToken() !== this._tokenBefore // the token may be in the reply's header
-      if (!data || !isNew) return this.toast(failed)
+      if (!data || !isNew) return this.toast(failText)
 
       auth.beginSession(token, user)
       if (hasAccountChanged()) return restartForNextUser(this.redirectUrl)

@@ -45,10 +45,10 @@ export const applicationIdOf = ({ id, renzhengId, applyId }: ApplicationRecord):
 export const applicationKindOf = ({ type, renzhengType, authType }: ApplicationRecord): string =>
   textOf(type ?? renzhengType ?? authType).toLowerCase()
 
-const TIMES = ['createTime', 'createdAt', 'create_date', 'addtime', 'updateTime', 'auditTime']
+const TIME_FIELDS = ['createTime', 'createdAt', 'create_date', 'addtime', 'updateTime', 'auditTime']
 
 export const applicationTimeOf = (record: ApplicationRecord): number =>
-  parseMoment(pickTextField(record, TIMES)).getTime() || 0
+  parseMoment(pickTextField(record, TIME_FIELDS)).getTime() || 0
 
 /** Application as a person or as an enterprise. */
 export type FormKind = 'gr' | 'qy'
@@ -76,7 +76,7 @@ export function fillBlankFields(entry: ApplicationRecord, detail: unknown): Appl
   }
 }
 
-const REASONS = [
+const REASON_FIELDS = [
   'reason',
   'rejectReason',
   'refuseReason',
@@ -90,18 +90,18 @@ const REASONS = [
   'msg',
 ]
 
-export const rejectReasonOf = (record: ApplicationRecord): string => pickTextField(record, REASONS)
+export const rejectReasonOf = (record: ApplicationRecord): string => pickTextField(record, REASON_FIELDS)
 
-const FRONT = ['idcardFront', 'idcardFrontImg', 'frontImg']
-const BACK = ['idcardBack', 'idcardBackImg', 'backImg']
+const FRONT_FIELDS = ['idcardFront', 'idcardFrontImg', 'frontImg']
+const BACK_FIELDS = ['idcardBack', 'idcardBackImg', 'backImg']
 
 /** Values for the personal form; blank if the record lacks them. */
 export const extractGr = (record: ApplicationRecord) => ({
   realname: pickTextField(record, ['realname', 'name', 'userName']),
   idcard: pickTextField(record, ['idcard', 'idcardNo', 'cardNo']),
   idcardValid: pickTextField(record, ['idcardValid', 'validDate', 'idcardPeriod']),
-  idcardFront: pickImageField(record, FRONT),
-  idcardBack: pickImageField(record, BACK),
+  idcardFront: pickImageField(record, FRONT_FIELDS),
+  idcardBack: pickImageField(record, BACK_FIELDS),
 })
 
 /** Values for the enterprise form. Both validity periods may be in one field, separated by "|". */
@@ -118,7 +118,7 @@ export function extractQy(record: ApplicationRecord) {
     legalIdcard: pickTextField(record, ['legalIdcard', 'frIdcard']),
     idcardValid: idcardValid || pickTextField(record, ['legalIdcardValid']),
     licenseImg: pickImageField(record, ['licenseImg', 'licenseImage', 'businessLicense', 'licenseUrl']),
-    idcardFront: pickImageField(record, FRONT),
-    idcardBack: pickImageField(record, BACK),
+    idcardFront: pickImageField(record, FRONT_FIELDS),
+    idcardBack: pickImageField(record, BACK_FIELDS),
   }
 }

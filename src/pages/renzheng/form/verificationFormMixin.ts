@@ -23,14 +23,14 @@ type Form = Record<string, string | DocumentPhoto>
 /** Differences between the application forms. */
 export interface FormSpec<OwnForm extends Form> {
   kind: FormKind
-  state: keyof RenzhengStatus
+  statusField: keyof RenzhengStatus
   empty: () => OwnForm
   /** Converts an earlier application to values of the form. */
   extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
   /** The request to send, and the first error in the form. */
-  application: (form: OwnForm) => { sent: object; fieldError: FieldError | undefined }
+  application: (form: OwnForm) => { request: object; fieldError: FieldError | undefined }
   /** Banner and answer to a tap on the button, by status that allows no application. */
-  held: Record<number, { banner: string; answer: string }>
+  blockedStatuses: Record<number, { banner: string; answer: string }>
   /** Groups of photos. The user uploads one photo of a group at a time. */
   photos: { names: string[]; failText: string }[]
 }
@@ -60,12 +60,12 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
 
     computed: {
       renzhengStatus(): number {
-        return this.authStatus[spec.state]
+        return this.authStatus[spec.statusField]
       },
 
       notice(): { banner?: string; bannerNote?: string; isAlert?: boolean } {
         if (this.renzhengStatus !== VERIFICATION.rejected)
-          return { banner: spec.held[this.renzhengStatus]?.banner }
+          return { banner: spec.blockedStatuses[this.renzhengStatus]?.banner }
         const bannerNote = this.rejectReason || '请核对下列信息后重新提交认证'
         return { banner: '审核未通过', bannerNote, isAlert: true }
       },
@@ -165,12 +165,12 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       },
 
       async submitAuth(): Promise<void> {
-        const { sent, fieldError } = spec.application(this.form as OwnForm)
-        const held = spec.held[this.renzhengStatus]
+        const { request, fieldError } = spec.application(this.form as OwnForm)
+        const blocked = spec.blockedStatuses[this.renzhengStatus]
         const send = async ({ clientId }: SaveVersionFields): Promise<void> => {
-          await submitRenzheng(spec.kind, sent, clientId)
+          await submitRenzheng(spec.kind, request, clientId)
           this.formSaved(0)
-          this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }
+          this.authStatus = { ...this.authStatus, [spec.statusField]: VERIFICATION.inReview }
           this.openConfirm(
             { title: '提交成功', content: '认证信息已提交，等待审核', showCancel: false },
             () => returnTo(OVERVIEW_PAGE),
@@ -178,7 +178,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         }
         await this.sendForm(
           'submit-auth',
-          held ? { field: '', text: held.answer } : fieldError,
+          blocked ? { field: '', text: blocked.answer } : fieldError,
           () => this.sendDraft(true, send),
           { failToast: '提交失败，请重试' },
         )

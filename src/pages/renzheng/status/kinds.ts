@@ -20,7 +20,7 @@ export interface VerificationKind {
   /** Message above the content, by status. */
   banners: Partial<Record<number, string>>
   /** Whether the button is dimmed if it has no effect. */
-  dims: boolean
+  dimsButton: boolean
   next: PageUrl
 }
 
@@ -47,7 +47,7 @@ export const KINDS = {
     icon: '/static/img/renzheng_geren02.png',
     states: { [none]: '未认证', [inReview]: '审核中', [verified]: '已实名认证', [rejected]: '认证未通过' },
     banners: {},
-    dims: true,
+    dimsButton: true,
     next: '/pages/renzheng/geren1',
   },
   enterprise: {
@@ -57,7 +57,7 @@ export const KINDS = {
     icon: '/static/img/zhanico.png',
     states: { [none]: '未认证', [inReview]: '审核中', [verified]: '已认证企业', [rejected]: '认证未通过' },
     banners: { [inReview]: '您的企业认证信息正在审核中，请耐心等待~', [verified]: '您已完成企业认证' },
-    dims: true,
+    dimsButton: true,
     next: '/pages/renzheng/qiye1',
   },
   role: {
@@ -67,7 +67,7 @@ export const KINDS = {
     icon: '/static/img/juese01.png',
     states: { [none]: '未认证', [verified]: '已认证角色' },
     banners: {},
-    dims: false,
+    dimsButton: false,
     next: '/pages/renzheng/juese1',
   },
 } satisfies Record<string, VerificationKind>

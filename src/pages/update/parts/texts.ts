@@ -6,7 +6,9 @@ export function sizeText(bytes: number): string {
   return bytes < MB ? `${(bytes / KB).toFixed(1)}KB` : `${(bytes / MB).toFixed(2)}MB`
 }
 
-export function speedText(bytes: number): string {
-  if (bytes < KB) return `${Math.round(bytes)}B/s`
-  return bytes < MB ? `${Math.round(bytes / KB)}KB/s` : `${(bytes / MB).toFixed(1)}MB/s`
+export function speedText(bytesPerSecond: number): string {
+  if (bytesPerSecond < KB) return `${Math.round(bytesPerSecond)}B/s`
+  return bytesPerSecond < MB
+    ? `${Math.round(bytesPerSecond / KB)}KB/s`
+    : `${(bytesPerSecond / MB).toFixed(1)}MB/s`
 }

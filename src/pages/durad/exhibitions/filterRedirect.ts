@@ -3,7 +3,7 @@ import * as navigation from '@/platform/navigation'
 import type { FilterSection } from './filterState'
 
 /** Redirects an old address to the filtered list, with one filter open. */
-export const openFilter = (section: FilterSection) =>
+export const filterRedirect = (section: FilterSection) =>
   defineComponent({
     onLoad() {
       void navigation.redirect(`/pages/durad/zhan_all?open=${section}`)
