@@ -14,8 +14,8 @@ export interface BookedExhibition {
 }
 
 /**
- * Booking form in a sheet over the exhibition's page. It stores an order draft of `fields`, which are given
- * with their empty values, until the booking has arrived.
+ * Booking form in a sheet over the exhibition's page. Its `fields`, given with their empty values, are
+ * autosaved as an order draft until the booking has arrived.
  */
 export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<string, unknown>) =>
   defineComponent({

@@ -27,7 +27,7 @@ export const exhibitionLoadMixin = defineComponent({
       isOfflinePreview: false,
       /** The first load has ended, successfully or not. */
       authorLoaded: false,
-      /** Placeholder from the tapped card. */
+      /** Data of the tapped card, shown until the exhibition has loaded. */
       placeholder: null as PostPlaceholder | null,
       detail: {} as ExhibitionRecord,
       show: {} as Partial<ExhibitionFacts>,

@@ -44,7 +44,7 @@ function normalizeTipDesc(html: string): string {
   return decodeEntities(stripTags(html, ' ')).replace(/\s+/g, ' ').trim()
 }
 
-/** Shows the original of a repost in the same card. */
+/** The original of a repost, as data for the card of a linked exhibition. */
 export function relayedTip(post: PostRecord, relayId: Id): TipExhibition {
   const show = post.startdatastj ?? {}
   return {

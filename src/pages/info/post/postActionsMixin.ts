@@ -18,7 +18,7 @@ import type { PostPage } from './postPage'
 import { postRecordMixin } from './postRecordMixin'
 import { postShareInfo } from './shareInfo'
 
-/** Actions of a post page, such as like, comment and share. Previews allow none. */
+/** Actions of a post page, such as like, comment and share. In a preview, only saving a picture works. */
 export const postActionsMixin = defineComponent({
   mixins: [postRecordMixin, postOverlaysMixin, delayedStepMixin],
 

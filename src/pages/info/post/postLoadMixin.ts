@@ -99,7 +99,7 @@ export const postLoadMixin = defineComponent({
       recordView(this.lordId, post.typeid || this.pageConfig().typeid, this.isPreview)
     },
 
-    /** A network error doesn't replace a post that is already shown. */
+    /** Network and server errors don't replace a post that is already shown. */
     _onLoadFailed(error: unknown): void {
       const isReading = this.hasRecord && !this.detailState
       if (isReading && stateFromError(error, { isLoggedIn: isLoggedIn() }) === 'error') return

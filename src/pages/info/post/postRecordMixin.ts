@@ -26,10 +26,11 @@ export interface PostPageConfig {
   route: PagePath
   /** Used if the record has no type. */
   typeid?: number
-  /** Hides errors of collecting. */
+  /** Shows no toast if changing a favourite fails. */
   collectsSilently: boolean
-  /** Content type for share cards, and the title of a post that has none. */
+  /** Content type for share cards. */
   shareType: string
+  /** Title for sharing a post that has none. */
   shareTitle: string
 }
 
@@ -40,7 +41,7 @@ export const postRecordMixin = defineComponent({
       lordId: '',
       isPreview: false,
       accessDenied: false,
-      /** Placeholder from the tapped card. */
+      /** Data of the tapped card, shown until the post has loaded. */
       placeholder: null as PostPlaceholder | null,
       /** `detail` comes from the server, no longer from the placeholder. */
       hasRecord: false,
@@ -124,7 +125,7 @@ export const postRecordMixin = defineComponent({
       throw new Error('The page must override pageConfig()')
     },
 
-    /** The placeholder fills the header, the title and the likes until the post has loaded. */
+    /** Fills the header, the cover, the title and the likes until the post has loaded. */
     showPlaceholder(placeholder: PostPlaceholder): void {
       this.placeholder = placeholder
       this.detail = { title: placeholder.title, addname: placeholder.nickname, addimg: placeholder.avatar }
@@ -144,7 +145,8 @@ export const postRecordMixin = defineComponent({
       this.contentParagraphs = paragraphs
       this.customSections = sections
       if (post.startdatastj) this.showInfo = exhibitionInfo(post.startdatastj)
-      this.tipExhibition = parseTipInfo(post) ?? (this.tipExhibition && { ...this.tipExhibition }) // triggers a new check
+      // A new object makes the card check the exhibition again.
+      this.tipExhibition = parseTipInfo(post) ?? (this.tipExhibition && { ...this.tipExhibition })
     },
 
     /** Race condition: a like or follow that has changed since the request is newer than this reply. */

@@ -62,7 +62,7 @@ export interface PostBody {
 
 /**
  * Reads a post's text and sections. If the server sends no sections, they are parsed from Markdown headings
- * ("### ") in the text, and the paragraphs leave out what they show.
+ * ("### ") in the text, and the paragraphs contain only the rest.
  */
 export function readBody(post: PostRecord): PostBody {
   const fromServer = parseExtraData(post.extraData)
@@ -115,7 +115,8 @@ function addToSection(section: PostSection | undefined, line: string, text: stri
   if (/^- \*/.test(text)) {
     const item = parseItem(text)
     items.push(item)
-    return item.content!.length > 0 || !text.includes(':') // without content, the text after a colon is lost
+    // An item without content doesn't show the text after a colon.
+    return item.content!.length > 0 || !text.includes(':')
   }
   if (last && line.startsWith('  ')) continueItem(last, text.replace(/^[-*]\s*/, ''))
   else return false

@@ -11,7 +11,7 @@ export interface ActionButton {
   run: (page: PlayerPage) => unknown
 }
 
-/** Buttons to like, comment and collect, for both orientations. */
+/** Buttons for likes, comments and favourites, in both orientations. */
 export function actionButtons(video: VideoDetail | null | undefined): ActionButton[] {
   const { isLiked, isCollected } = video ?? { isLiked: false, isCollected: false }
   return [

@@ -13,12 +13,11 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
     data() {
       return {
         variant: markRaw(variant),
-        /** The author previews an unpublished video. */
+        /** Opened as a preview, in which the user can't like, comment or share. */
         isPreview: false,
         /** Covered by another page or app. */
         isHidden: true,
         videoPageClosed: false,
-        /** Closes the page as soon as it is visible. */
         closesWhenVisible: false,
         _goingBack: false,
       }
@@ -73,7 +72,7 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
         return this.isPreview
       },
 
-      /** Returns true for a logged-in user, and asks guests to log in. */
+      /** Returns whether the user is logged in. Guests are asked to log in, or see a toast. */
       checkLogin(): boolean {
         if (variant.offersLogin) return ensureLogin()
 

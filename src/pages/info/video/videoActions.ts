@@ -41,7 +41,7 @@ export async function followAuthor(page: PlayerPage): Promise<void> {
   if (video?.author.userId) video.isFollowed = await toggleFollow(video.author.userId, video.isFollowed)
 }
 
-/** Returns the video if the user may like, collect or follow, and otherwise tells them why not. */
+/** Returns the video if the user may like, favourite or follow, and otherwise tells them why not. */
 function videoToMark(page: PlayerPage): VideoDetail | null {
   return page.detail && !page.checkPreview() && page.checkLogin() ? page.detail : null
 }
@@ -74,7 +74,7 @@ export function checkCommentRight({ detail }: PlayerPage): boolean {
   return mayComment
 }
 
-/** Like `openComments`, returns a rotated page to portrait for the keyboard. */
+/** A rotated page returns to portrait first: the keyboard would open at its side. */
 export async function openDanmakuInput(page: PlayerPage): Promise<void> {
   if (!checkCommentRight(page)) return
 

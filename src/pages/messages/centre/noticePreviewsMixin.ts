@@ -12,7 +12,7 @@ const INTERACTION_TYPES = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE
 /** Failures are silent: the rows keep their text, and the user didn't start these requests. */
 const SILENT = { silent: true }
 
-/** Request and field for the newest notice of each kind. Add each new `NoticeKind` here. */
+/** Request and field for the newest notice, by kind. `loadInteractPreview` loads interactions. */
 const PREVIEWS = {
   system: { load: messageApi.getSystemMessages, field: 'systemPreview' },
   activity: { load: messageApi.getActivityMessages, field: 'activityPreview' },
@@ -22,7 +22,7 @@ const PREVIEWS = {
 export const noticePreviewsMixin = defineComponent({
   data() {
     return {
-      /** Interactions: follows, likes, favourites, comments and mentions. */
+      /** Unread interactions: follows, likes, favourites, comments and mentions. */
       unreadCount: 0,
       systemUnread: 0,
       activityUnread: 0,

@@ -35,7 +35,7 @@ export const sessionListMixin = defineComponent({
   },
 
   methods: {
-    /** `silent` hides the loading indicator and failures. */
+    /** `silent` shows no loading indicator, and failures only as a retry row below the list. */
     async loadSessions(silent = false, skipCache = false): Promise<void> {
       const request = ++this._latestSessionsRequest
       if (!silent) this.loading = true

@@ -28,13 +28,13 @@ export function resolveMessageUrl(link: string, kind: Exclude<NoticeKind, 'inter
   return behindHash || resolveAppUrl(text, NOTICE_PAGES) || (id ? `${DEFAULT_PAGES[kind]}?id=${id}` : '')
 }
 
-/** Id of the exhibition or activity that a system notice is about, to collect it; 0 if there is none. */
+/** Id of the exhibition or activity in a system notice, for the favourites; 0 if there is none. */
 export function messageTargetId(link: string, kind: Exclude<NoticeKind, 'interact'>): number {
   const [page] = resolveMessageUrl(link, kind).split('?')
   return page === DEFAULT_PAGES[kind] ? Number(/[?&]id=(\d+)/i.exec(link)?.[1] ?? 0) : 0
 }
 
-/** The post that was liked, collected or commented on. Old links contain only its id. */
+/** URL of the post that an interaction is about. Old links contain only its id. */
 export function postUrlOf({ link }: Pick<NoticeItem, 'link'>): PageUrl | undefined {
   const route = resolveAppUrl(link, {})
   const [, id] = ID_PATTERN.exec(link) ?? []

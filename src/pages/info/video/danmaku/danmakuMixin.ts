@@ -25,7 +25,7 @@ export const danmakuMixin = ({ keepsDanmakuSettings }: PlayerVariant) =>
     },
 
     methods: {
-      /** Switch in landscape mode; not stored. */
+      /** The switch of landscape mode, which doesn't store the change. */
       toggleDanmaku(): void {
         this.danmakuEnabled = !this.danmakuEnabled
         if (this.danmakuEnabled) this.danmakuCleared = false

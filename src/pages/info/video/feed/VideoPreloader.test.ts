@@ -10,7 +10,7 @@ vi.mock('@/platform/network')
 
 type Reply = Awaited<ReturnType<typeof network.download>>
 
-/** Running downloads by video id. */
+/** Started downloads by video id. */
 let downloads: Map<string, ReturnType<typeof deferredReply<Reply>>>
 let aborted: string[]
 

@@ -16,7 +16,7 @@ interface VideoPreloadEntry {
 
 export interface PreloadOptions {
   load: (id: string) => Promise<VideoDetail | null>
-  /** Also downloads the video files, if the device has a folder for them: memory is too small. */
+  /** Also downloads the video files, if the device can store them: they are too large for memory. */
   keepsFiles: boolean
 }
 

@@ -59,7 +59,7 @@ export const landscapeMixin = defineComponent({
   },
 
   methods: {
-    /** Double-tap guard: after a rotation, search is where the button to leave full screen was. */
+    /** Double-tap guard: after a rotation, the search button is where the one to leave full screen was. */
     blockAllTaps(): void {
       blockTaps(this.$page.el, false)
     },

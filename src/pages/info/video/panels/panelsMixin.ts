@@ -3,7 +3,7 @@ import type { PlayerVariant } from '../variant'
 
 export type PanelName = 'comments' | 'detail' | 'share' | 'danmaku' | 'danmakuSettings' | 'speed' | 'more'
 
-/** The open panel; there is only one at a time. `PlayerPanel` shows it, `PlayerScreen` measures it. */
+/** The open panel; there is only one at a time. `PlayerScreen` measures its height. */
 export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
   defineComponent({
     data() {
@@ -11,7 +11,7 @@ export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
         openPanel: '' as PanelName | '',
         /** Keeps the panel open during the next change of orientation. */
         panelStays: false,
-        /** In px; 0 if no panel is open. */
+        /** Height in px of a panel below the video; 0 if there is none. */
         panelHeight: 0,
         /** The panel is closing, and the controls are still hidden. */
         panelClosing: false,

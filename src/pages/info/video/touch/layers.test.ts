@@ -29,7 +29,7 @@ const send = (element: Element, type: string, [clientX, clientY]: Point, fingers
     }),
   )
 
-/** A touch that starts at the first point and ends at the last. */
+/** Moves a finger along these points, and returns all emitted events. */
 async function touch(layer: Component, ...points: Point[]): Promise<unknown[]> {
   const { element } = mount(layer)
   send(element, 'touchstart', points[0])

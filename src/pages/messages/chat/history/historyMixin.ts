@@ -51,7 +51,7 @@ export const historyMixin = defineComponent({
       /** The server's reason why the user can't read or write here. */
       refusal: '',
       loading: false,
-      /** The last page has failed to load, and the user can retry. */
+      /** Opening the chat or loading a page has failed, and the user can retry. */
       loadFailed: false,
       scrollTarget: { messageId: null } as ScrollTarget,
       _pageLoad: null as Promise<boolean> | null,
@@ -65,7 +65,6 @@ export const historyMixin = defineComponent({
       _checksRecalls: false,
       /** When a check last looked for them, in ms of the server's clock. */
       _recallsCheckedAt: serverNow(),
-      /** The page is shown. */
       _isShown: false,
       /** The newest message of other users, and the newest one that was reported as read. */
       _newestReceivedId: 0,

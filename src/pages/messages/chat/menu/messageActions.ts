@@ -50,7 +50,7 @@ const ACTION_WIDTH_PX = 48
 const PADDING_PX = 24
 const MENU_HEIGHT_PX = 92
 const SCREEN_MARGIN_PX = 8
-/** Distance between the menu and its message. The arrow takes half of it. */
+/** Distance between the menu and its message, with room for the arrow. */
 const GAP_PX = 12
 /** Keeps the page's title bar visible. */
 const MIN_TOP_PX = 72

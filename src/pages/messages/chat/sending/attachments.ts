@@ -46,7 +46,7 @@ export const fileMessage = ({ path, name, size }: PickedFile): OutgoingMessage =
   content: `${cardText(name)}|${size}`,
 })
 
-/** Uploads the file of a message. Returns false if there is nothing to upload, such as in a retry. */
+/** Uploads the file of a message. Returns false if nothing is left to upload. */
 export async function uploadAttachment(message: ListedMessage): Promise<boolean> {
   const { _uploadKind, _localPath, _remoteUrl, poster } = message
   if (!_uploadKind || !_localPath || _remoteUrl) return false

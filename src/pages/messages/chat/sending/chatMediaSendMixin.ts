@@ -96,7 +96,7 @@ export const chatMediaSendMixin = defineComponent({
 
     async deliverMessage(message: ListedMessage): Promise<boolean> {
       const { content, messageType, quoteId, clientMsgId } = message
-      // False if the user has deleted the message while it was waiting or uploading.
+      // False once the message has arrived, or the user has deleted it.
       const isWanted = () => isInOutbox(this.conversationKey, message)
       try {
         if (isWanted() && (await uploadAttachment(message))) saveOutbox()
@@ -142,7 +142,7 @@ export const chatMediaSendMixin = defineComponent({
         if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
         const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
         const post = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
-        return (await quietly(post)).data // no toast: without a reply, the message may still have arrived
+        return (await quietly(post)).data // no toast here: `deliverMessage` shows failures
       }
       const sent = this._lastSend.then(send, send)
       this._lastSend = sent

@@ -16,7 +16,7 @@ export const CHAT_FILE_EXTENSIONS = [
 const MB = 1024 * 1024
 const MAX_MB = 50
 
-/** Icons by extension; others get the icon of a text document. */
+/** Icons by extension; the default is "doc". */
 const ICONS: Record<string, string> = {
   pdf: 'pdf',
   xls: 'xlsx',
