@@ -1,6 +1,6 @@
 /**
  * An activity as its organiser saves it. Every field is required, so that the compiler finds code that forgets a new
- * one. An older app may send fewer: those in the column `data` then keep their value.
+ * one. An older app may omit some: those stored in the column `data` then keep their value.
  */
 export interface ActivityForm {
   /** One of `ACTIVITY_STATE`. */
@@ -12,7 +12,7 @@ export interface ActivityForm {
   imgs: string
   categoryId: number
   tagNames: string
-  /** "2026-05-03 14:00", like the next two. */
+  /** Start, end and deadline are local times at the venue: "2026-05-03 14:00". */
   startTime: string
   endTime: string
   deadline: string

@@ -41,8 +41,8 @@ export function parseMoment(value: unknown): Date {
 }
 
 /**
- * A time in epoch ms. The server sends it as `moment`, beside the place's local time as `text`. Records stored by an
- * earlier app version have only the text, which is read as China's time.
+ * An event's time in epoch ms: the server's `moment`, such as `startAt`. Records stored by an earlier app version have
+ * only the local time `text`, which is read as China's time.
  */
 export const momentOf = (moment: number | null | undefined, text?: string): number =>
   moment ?? parseMoment(text).getTime()

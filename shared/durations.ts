@@ -1,4 +1,5 @@
-/** Not in `date.ts`, because the linter forbids `Date.now()` in files that import it. */
+// Not in `date.ts`: the linter forbids `Date.now()` in files that import that module.
+
 export const MINUTE_MS = 60_000
 export const HOUR_MS = 60 * MINUTE_MS
 export const DAY_MS = 24 * HOUR_MS

@@ -33,7 +33,7 @@ export type EnterpriseRenzhengApplication = ReturnType<typeof emptyEnterpriseApp
 const CHINESE_NAME = /^[\u4e00-\u9fa5]{2,20}$/
 /** ID card number: region, birthday, serial number and check digit. */
 const ID_CARD = /^[1-9]\d{5}(19|20)\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])\d{3}[\dX]$/
-/** Unified social credit code. It contains no letters that look like digits. */
+/** Unified social credit code. It contains no I, O, S, V or Z. */
 const CREDIT_CODE = /^[\dA-HJ-NPQRTUW-Y]{2}\d{6}[\dA-HJ-NPQRTUW-Y]{10}$/
 
 /** Input filters: remove invalid characters while the user types. */

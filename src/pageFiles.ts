@@ -3,8 +3,8 @@ import type { Component } from 'vue'
 type PageFile = { default: Component }
 
 /**
- * Code splitting: the chunks of all pages. Loaded after the first screen, so that more pages don't slow down the
- * start.
+ * Code splitting: the chunks of all pages except the home page. This list is a chunk as well, so that more pages don't
+ * slow down the start.
  */
 const files = import.meta.glob<PageFile>(['./pages/*/*.vue', '!./pages/index/index.vue'])
 

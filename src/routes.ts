@@ -219,7 +219,7 @@ const pages = definePages([
   ['pages/common/webview', '网页'],
 ])
 
-/** Layers above pages. The progress strip is used by two pages. */
+/** Layers above pages, once per page: two pages have the progress strip. */
 const layers = [
   'pages/info/video_progress_strip',
   'pages/info/video_top_hit',
@@ -252,7 +252,6 @@ export async function prefetchPages(): Promise<void> {
   await Promise.all(PREFETCHED_PAGES.map(loadPage))
 }
 
-/** All routes of the app. */
 export const routes: RouteRecord[] = [
   ...pages.map(toRecord),
   ...layers.map((path) => toRecord([path, '', { isLayer: true }])),

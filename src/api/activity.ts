@@ -4,11 +4,11 @@ import type { ActivityRegistrant } from '#shared/signUp'
 import type { SaveVersionFields } from './publishing'
 import type { Activity, Id, Page } from './records'
 
-/** A tab above a list of activities, also used as a tag. */
+/** A tab above a list of activities: "全部", "热门" or a tag. */
 export interface ActivityTab {
   key: string
   label: string
-  /** The tag's id, if the server knows it. */
+  /** Missing for the fixed tabs and for the user's own words. */
   dicsid?: number
 }
 
@@ -67,7 +67,7 @@ export interface ActivityDetail {
   /** `startTime` and `endTime` in epoch ms. */
   startAt?: number | null
   endAt?: number | null
-  /** Paths joined by ";". */
+  /** URLs joined by ";". */
   imgs: string
   coverImage: string
   tags: string[]
@@ -113,7 +113,7 @@ export interface ActivityDetail {
 interface ActivitySubmission extends ActivityForm, SaveVersionFields {
   /** 0 for a new one. */
   id: Id
-  /** This and the next two are for other servers; ours derives them from the other fields. */
+  /** Cover and names are for other servers: ours derives them from the other fields. */
   coverImage: string
   categoryName: string
   exhibitionName: string
@@ -187,13 +187,15 @@ export interface ActivityProfilePage {
     playedWithCount: number
     activityPrefPublic: number
   }
+  /** The latest activity that the user has published. */
   currentActivity: ActivityHistoryItem | null
   /** Null when the user hides them. */
   activityPrefs: { top1: string; top2: string; top3: string } | null
+  /** Activities that the user organises, unlike `getHistory`. */
   activityHistory: ActivityHistoryItem[]
 }
 
-/** Settings of the user's own page. Some servers omit those that were never set. */
+/** Settings of the user's own activity page. Some servers omit those that were never set. */
 export interface ActivityTrailSettings {
   coverImage?: string
   isPublic?: number
@@ -270,7 +272,7 @@ export const activityApi = {
   getPage: (userId: Id) =>
     http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
-  /** Activities that a user has taken part in. */
+  /** Activities that a user has signed up for. */
   getHistory: (userId: Id) =>
     http.get<ActivityHistoryItem[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 

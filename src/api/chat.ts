@@ -41,7 +41,7 @@ export interface ChatMessage {
   quoteId?: Id
   quoteContent?: string
   quoteSender?: string
-  /** The sender's own id of the message; not sent to others. */
+  /** Id from the sender's app; other users don't get it. */
   clientMsgId?: string
   /** Size of an image. */
   width?: number | null
@@ -357,7 +357,7 @@ export const chatApi = {
 
   getNewCards: () => http.get<CardExchangeRequest[]>('/open/chat/cards/new'),
 
-  /** Pages call `sendBusinessCard`, which also shows the result. */
+  /** Pages call `sendBusinessCard`, which also shows failures. */
   sendCard: (targetUserId: Id) =>
     http.postJson<{ sessionId?: number } | null>('/open/chat/card/send', { targetUserId }, { silent: true }),
 

@@ -25,7 +25,7 @@ export const commentsApi = {
   listAll: (lordid: Id) =>
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 
-  /** Idempotent. A retry is recognised by `content`, since its images get new file keys. */
+  /** Idempotent. `retryKey` identifies the comment, since the images of a retry have new file keys. */
   add: (comment: CommentAddRequest, retryKey: unknown = comment) =>
     postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, retryKey),
 

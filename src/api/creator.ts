@@ -1,7 +1,7 @@
 import { http } from '@/utils/request'
 import { type Id, type Page, type Post } from './records'
 
-/** Totals of a period: new fans, views, comments, likes, favourites, homepage visits. */
+/** Totals of a period: fans gained minus lost, views, comments, likes, favourites, homepage visits. */
 export interface CreatorStats {
   fensi: number
   liulan: number

@@ -112,7 +112,7 @@ const typeQuery = (type: string): string => (type ? `?type=${encodeURIComponent(
 export const getDraftList = (type: OwnListKind, page = 1, pageSize = 20) =>
   http.get<Page<OwnListItem>>('/open/mine/draft', { type, page, pageSize })
 
-/** Resolves with the number of deleted entries, like the next two. */
+/** Each batch deletion resolves with the number of deleted entries. */
 export const batchDeleteDrafts = (ids: Id[], type: OwnListKind) =>
   http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 

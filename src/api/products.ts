@@ -154,6 +154,7 @@ export interface CreatedOrder {
   orderfee: number
 }
 
+/** An order for a tour or visa service. */
 export interface ProductOrderRequest {
   id: number
   typeId: number
@@ -186,9 +187,10 @@ interface PageQuery {
   pageSize: number
 }
 
+/** For pages that show errors themselves. */
 const SILENT = { silent: true }
 
-/** "/open/durad/pro": group tours and visa services, for buyers. Pages show errors themselves. */
+/** "/open/durad/pro": group tours and visa services, for buyers. */
 export const productApi = {
   getRecommended: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/recommend', query),
 

@@ -17,7 +17,7 @@ export interface User {
   userId: number
   nickname: string
   avatar: string
-  /** Profession. Missing if hidden by the user, like the next two. */
+  /** Profession. Empty if hidden, as are province and city. */
   title?: string
   province?: string
   city?: string
@@ -35,7 +35,7 @@ export interface Post {
   lordid: number
   typeid: number
   title: string
-  /** Paths joined by ";". */
+  /** URLs joined by ";". */
   imgs: string
   cover: string
   /** The author's avatar, name and id. */
@@ -56,7 +56,7 @@ export interface Post {
 }
 
 export interface Visibility {
-  /** `VISIBILITY`. The next two are the user ids for `some` and `allBut`, joined by ",". */
+  /** One of `VISIBILITY`. `useryes` has the user ids for `some`, `userno` those for `allBut`, joined by ",". */
   datapower: number
   useryes: string
   userno: string
@@ -111,7 +111,7 @@ export interface Exhibition {
   coverImage: string
   imgs: string
   followCount: number
-  /** Followers. */
+  /** The same as `followCount`. */
   lick: number
   showTime: string
   showtime: string
@@ -143,6 +143,7 @@ export interface Product {
   cover: string
   fee: number
   sales: number
+  /** The same as `sales`. */
   yishou: number
 }
 
@@ -184,7 +185,6 @@ export interface Topic {
   title: string
   urlimg: string
   info: string
-  /** Position in a ranking. */
   rank?: number
   heat: number
   thumbs: string[]

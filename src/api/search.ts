@@ -13,7 +13,7 @@ export type SearchResult = Post | Exhibition | Product | Activity
 
 /** "/open/api/search" */
 export const searchApi = {
-  /** `type`: 0 all, 1 exhibitions, 2 tours, 3 visas, 4 activities, 5 videos, 6 picture posts, 7 questions. */
+  /** `type`: 0 all posts, 1 exhibitions, 2 tours, 3 visas, 4 activities, 5 videos, 6 picture posts, 7 questions. */
   search: (keyword: string, type: number, page: number) =>
     http.get<Page<SearchResult>>('/open/api/search', { keyword, type, page }),
 

@@ -33,7 +33,7 @@ let lastActionAt = -USER_INITIATED_MS
 
 /**
  * Double-tap guard: drops the second tap where new content has appeared under the finger, or where it would
- * undo the first one. A tap elsewhere on the screen works at once.
+ * undo the first one. Taps elsewhere work at once, unless the new content was unexpected.
  */
 export function installDoubleTapGuard(): void {
   const onPointer = (event: PointerEvent) => {
@@ -76,8 +76,8 @@ function isBlocked(tap: MouseEvent): boolean {
 }
 
 /**
- * Tells whether a tap would undo the last one on the same button. The time runs from the button's change of
- * state, which may come late.
+ * Returns a function that tells whether a tap would undo the last one on the same button. The time runs from the
+ * button's change of state, which may come late.
  */
 function trackButtonState(): (tap: MouseEvent) => boolean {
   let tappedButton: Element | null = null

@@ -1,6 +1,6 @@
 /**
- * The error of all platform calls: `errMsg` is "<operation>:fail <reason>", in English. It has no `code`,
- * which would mean that the server answered and the user has been told.
+ * The error of all platform calls: `errMsg` is "<operation>:fail <reason>", in English. Except for
+ * `InstallError`, it has no `code`, which would mean that the server answered and the user has been told.
  */
 export class PlatformError extends Error {
   readonly errMsg: string

@@ -123,7 +123,7 @@ export async function removeStaleMarkers(): Promise<void> {
   for (const path of marked) if (!present.has(path)) storage.remove(markKey(path))
 }
 
-/** Removes the temporary files at logout, except update packages and files whose path occurs in `references`. */
+/** Removes the temporary files at logout, except recent update packages and files whose path occurs in `references`. */
 export async function removeTemporary(references: string): Promise<void> {
   const isUnused = (path: string) =>
     TEMPORARY_PATH.test(path) && !path.startsWith(UPDATE_FOLDER) && !references.includes(path)

@@ -21,7 +21,7 @@ export function keyboardHeight(): number {
   return covered < MIN_KEYBOARD_PX ? 0 : covered
 }
 
-/** iOS scrolls the whole window up for the keyboard, and may leave it there with the header out of sight. */
+/** Scrolls the window back when the keyboard closes: iOS moves it up, and may leave the header out of sight. */
 export function undoKeyboardScroll(): void {
   listen(window.visualViewport, ['resize'], () => {
     const isClosed = window.innerHeight - window.visualViewport!.height < MIN_KEYBOARD_PX

@@ -11,7 +11,7 @@ export interface Position extends Point {
   accuracy: number
 }
 
-/** In GCJ-02, since the places to which distances are measured were picked on Chinese maps. */
+/** The device's position in GCJ-02, since the places to which distances are measured were picked on Chinese maps. */
 export function currentPosition(): Promise<Position> {
   return new Promise((resolve, reject) => {
     const fail = (reason: string) => reject(new PlatformError('currentPosition', reason))
@@ -26,7 +26,7 @@ export function currentPosition(): Promise<Position> {
   })
 }
 
-/** A page can't read the system's location switch; a failing `currentPosition` tells. */
+/** Always true: a page can't read the system's location switch. */
 export function isServiceOn(): boolean {
   return true
 }

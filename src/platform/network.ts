@@ -18,6 +18,7 @@ export interface HttpRequest {
   /** Sent as the query of a GET or DELETE, otherwise as the body. An object becomes form fields. */
   data?: object | string
   headers?: Record<string, string>
+  /** In ms. */
   timeout?: number
   credentials?: boolean
   /** Never parses the body. */

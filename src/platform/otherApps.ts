@@ -28,6 +28,7 @@ export interface Place {
   longitude: number
   name: string
   address: string
+  /** Zoom level of the map. */
   scale?: number
 }
 
@@ -44,7 +45,7 @@ export async function openDocument(path: string): Promise<void> {
   if (!tab) throw new PlatformError('openDocument', 'not supported')
 }
 
-/** A page can't check this; a failing `share` tells. */
+/** Always true, because a page can't check this. */
 export function isInstalled(_app: 'weixin' | 'qq'): boolean {
   return true
 }

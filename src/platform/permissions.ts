@@ -52,7 +52,7 @@ export async function requestPermission(kind: Permission): Promise<boolean> {
   }
 }
 
-/** A page can't open the browser's settings; callers describe the way instead. */
+/** A page can't open the browser's settings: callers only explain which permission is missing. */
 export const canOpenAppSettings = (): boolean => false
 
 export async function openAppSettings(): Promise<void> {

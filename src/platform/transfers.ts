@@ -70,7 +70,7 @@ export function upload({
 export interface Download {
   url: string
   headers?: Record<string, string>
-  /** Stall timeout in ms. */
+  /** Stall timeout in ms; without a document folder, the limit of the whole download. */
   timeout?: number
   onProgress?: (progress: { percent: number; received: number; total: number }) => void
 }

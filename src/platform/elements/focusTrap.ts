@@ -4,7 +4,7 @@ import { blockTapsAround } from '../doubleTapGuard'
 const TABBABLE =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
-/** By now, the layer's leave transition is over. */
+/** Time after which a layer's leave transition is over. */
 const LEAVE_MS = 500
 
 const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()

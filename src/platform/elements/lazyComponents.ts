@@ -10,9 +10,9 @@ import {
 import { offerReloadIfStale, showChunkLoadError } from '../chunkLoadError'
 
 /**
- * Lazy-loads a layer that opens at a tap: with `visible` in `LazyLayers`, when the page is idle, because iPhones open
- * the photo album only right within a tap; with `v-if`, at the tap. If loading fails, it emits "cancel", "close" and
- * "update:visible", so that the next tap tries again.
+ * Lazy-loads a layer that opens at a tap. With `v-if`, it loads at the tap. With `visible`, in `LazyLayers`, it loads
+ * when the page is idle, because iPhones open the photo album only right within a tap. If loading fails, it emits
+ * "cancel", "close" and "update:visible", so that the next tap tries again.
  */
 export function lazyLayer<Layer extends Component>(load: () => Promise<{ default: Layer }>): Layer {
   const loaded = shallowRef<Layer>()

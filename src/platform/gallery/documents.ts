@@ -58,6 +58,7 @@ async function handlesBelow(
   return handles
 }
 
+/** Copies a document into the app, and returns its path. */
 async function take(id: string): Promise<string> {
   const file = listedFiles.get(id)
   if (!file) throw new PlatformError('documents', 'no such file')

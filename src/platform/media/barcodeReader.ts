@@ -20,7 +20,7 @@ const PHOTO_SIZES_PX = [2000, Infinity]
 
 const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
 
-/** Empty if the frame shows no code. */
+/** The text of a code in a camera frame; "" without one. */
 export async function readFrame(video: HTMLVideoElement, kinds: CodeKind[]): Promise<string> {
   const size = { width: video.videoWidth, height: video.videoHeight }
   const [text = ''] = await read(video, size, MAX_FRAME_PX, kinds, 1)

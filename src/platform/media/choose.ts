@@ -16,6 +16,7 @@ export type Source = 'album' | 'camera'
 
 export interface Picked {
   path: string
+  /** In bytes. */
   size: number
   width: number
   height: number
@@ -24,7 +25,7 @@ export interface Picked {
 export interface PickedVideo extends Picked {
   /** In seconds. */
   duration: number
-  /** First frame of the video; "" if none can be drawn. */
+  /** An early frame of the video; "" if none can be drawn. */
   poster: string
 }
 

@@ -7,7 +7,7 @@ export interface Size {
   height: number
 }
 
-/** The displayed size of an image, and a path of it that doesn't taint a canvas. */
+/** The size of an image in px, after its EXIF rotation, and a path that doesn't taint a canvas. */
 export async function imageInfo(src: string): Promise<Size & { path: string }> {
   const path = isSameOrigin(src) ? src : await fetchImage(src)
   return { path, ...(await sizeOf(path)) }

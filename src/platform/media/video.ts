@@ -9,7 +9,7 @@ const POSTER_TIMEOUT_MS = 5000
 
 const WEB_URL = /^https?:/
 
-/** Many videos start with a black frame. */
+/** Position of the poster, since many videos start with a black frame. */
 const POSTER_TIME_S = 0.1
 
 export interface VideoInfo extends Size {
@@ -30,7 +30,7 @@ export async function videoFrame(path: string, atMs: number, quality: number): P
 }
 
 /**
- * Metadata and first frame of a chosen video. The poster is "" if drawing takes too long. All values are
+ * Metadata and poster of a chosen video. The poster is "" if drawing takes too long. All values are
  * empty if the browser can't play the format.
  */
 export async function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {
@@ -43,7 +43,7 @@ export async function describeVideo(path: string): Promise<VideoInfo & { poster:
   }).catch(() => unknown)
 }
 
-/** The first frame of a video, at most `side` px wide and high. */
+/** The poster of a video, at most `side` px wide and high. */
 export function videoThumbnail(
   data: Blob,
   side: number,

@@ -47,7 +47,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   const app = createApp(root)
   app.config.errorHandler = (error, _vm, info) => {
     print('error', `[${info}]`, error)
-    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // a tapped button waits for it
+    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // after a tap on a button
   }
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = mergeHooks
   app.directive('focus', focusDirective)

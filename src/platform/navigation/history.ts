@@ -13,7 +13,7 @@ let writtenAddress = ''
 let isLeaving = false
 
 interface HistoryEvents {
-  /** System back was pressed. Resolves with false if there is nothing to go back to. */
+  /** System back, perhaps animated by the browser. Resolves with false if there is nothing to go back to. */
   back(wasAnimated: boolean): Promise<boolean>
   /** The user has entered the address of another page. */
   link(fullPath: string): void

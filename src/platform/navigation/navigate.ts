@@ -110,8 +110,8 @@ export function pages(): PageHandle[] {
 }
 
 /**
- * Navigation guard: `allow` may cancel a navigation of these kinds by returning false. `failed` is called if an
- * allowed one fails.
+ * Navigation guard: `allow` may cancel a navigation of these kinds by returning false. `onFailure` is called if
+ * an allowed one fails.
  */
 export function intercept(
   kinds: NavigationKind[],

@@ -18,7 +18,6 @@ export async function openPageAt(page: Page, from: number): Promise<void> {
   if (top && from === stack.length) cover(top)
   closeFrom(from)
   if (page.animation) arriving.value = page
-  // Before it is rendered, because its components need their page.
   stack.push(page)
   await bringTopToFront()
 }
@@ -29,7 +28,7 @@ export async function closePagesFrom(from: number, isAnimated = true): Promise<v
   await bringTopToFront()
 }
 
-/** Closes pages from the top down. Only the page `moving` plays its leave animation. */
+/** Closes pages from the top down. Only `animatedPage` plays its leave animation. */
 function closeFrom(from: number, animatedPage?: Page): void {
   for (const page of stack.slice(from).reverse()) {
     unload(page)

@@ -17,7 +17,7 @@ export type PageUrl = PagePath | `${PagePath}?${string}`
 
 export type PageAnimation = 'slide-in-bottom' | 'fade-in'
 
-/** Area of a transparent layer that reports touches as app-wide events. */
+/** Area, in px, of a transparent layer that reports touches as app-wide events. */
 export interface LayerPlace {
   id: string
   path: string
@@ -45,6 +45,7 @@ export interface PageSettings {
   whiteTitle?: boolean
   /** The page ends above the keyboard instead of continuing behind it. */
   keyboardResizes?: boolean
+  /** Supports landscape. */
   rotates?: boolean
   /** Runs outside the web view on systems that have one. */
   native?: boolean
