@@ -13,7 +13,7 @@ async function phoneOf(browser: Browser, server: OwnServer, nickname: string): P
   return page
 }
 
-/** Takes place now by default. */
+/** The activity takes place now by default. */
 function addActivity({ context }: OwnServer, title: string, row: Partial<NewContent> = {}): number {
   return addContent(context, {
     kind: KIND.activity,

@@ -104,7 +104,7 @@ test('a page overrides the styles of a shared component, even if those load late
   await expectToast(page, '打开失败，请稍后重试')
   await page.unrouteAll()
   await exhibitions(page).tap()
-  // On this page the tabs lie over the list, elsewhere above it.
+  // On this page the tabs overlay the list. On others, they take up space above it.
   await expect(page.locator('.strip').filter({ hasText: '同城' })).toHaveCSS('height', '0px')
 })
 

@@ -157,7 +157,7 @@ test('a homepage that failed to load can be retried, and a deleted account is sh
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   const retry = anna.page.getByRole('button', { name: '点击重试' })
   await expect(retry).toBeVisible()
-  await expect(bar(anna.page).getByRole('button')).toHaveCount(0) // the app doesn't know yet whether she follows him
+  await expect(bar(anna.page).getByRole('button')).toHaveCount(0) // the app doesn't know yet whether Anna follows Ben
   await retry.tap()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()

@@ -12,7 +12,7 @@ import { type OwnServer, test } from './support/ownServer'
 import { photo } from './support/photos'
 import { waitForPrecache, waitForServiceWorker } from './support/platform'
 
-// Each way of leaving a phone must delete the user's personal data from it.
+// However a user's time on a phone ends, their personal data must be deleted from it.
 
 test.use({ serviceWorkers: 'allow', permissions: ['geolocation'] })
 
@@ -108,7 +108,7 @@ async function addUsers({ context }: OwnServer): Promise<void> {
 const positionOf = ({ id }: { id: number }, { context }: OwnServer) =>
   context.db.value('SELECT lat FROM users WHERE id = ?', id)
 
-/** Logs Anna in and uses all features that store personal data. */
+/** Logs Anna in and uses the app until it has stored all `TRACES`. */
 async function useApp(page: Page, server: OwnServer): Promise<void> {
   const user = { userId: ANNA.id, phone: ANNA.phone, nickname: ANNA.nickname }
   const login = { token: startSession(server.context, ANNA.id), user_info: JSON.stringify(user) }
@@ -162,7 +162,7 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
   },
   {
     way: 'withdrawing consent',
-    /** Offline: the server is told later. */
+    /** Offline: the server gets the logout later. */
     async leave(page) {
       await waitForPrecache(page)
       await page.goto('/#/pages/privacy/manage')

@@ -19,7 +19,7 @@ const storedData: {
   files: Record<string, { headers: Record<string, string>; base64: string }>
 } = JSON.parse(readFileSync('e2e/support/phone-1.2.50.json', 'utf8'))
 
-/** Opens the current version with that data. The server has the user, a friend and an old post. */
+/** Opens the current version with `storedData`. The server has the user, a friend and an old post. */
 async function openUpdatedApp(page: Page, server: OwnServer): Promise<void> {
   const { context } = server
   const [me, friend] = [addUser(context, { nickname: '安娜' }), addUser(context, { nickname: '本' })]
@@ -155,7 +155,7 @@ test('after an update settings are kept, unsent messages can be resent, and tick
   await expect.poll(sent).toEqual([0, 1])
 
   addVideos(server, 1)
-  await openVideo(page, 1, '/?platform=ios') // only the iOS page stores these settings
+  await openVideo(page, 1, '/?platform=ios') // only the iOS video page stores these settings
   await page.getByRole('button', { name: '分享' }).tap()
   await page.getByRole('button', { name: '弹幕设置' }).tap()
   await expect(page.getByRole('slider', { name: '字体大小' })).toHaveValue('4')

@@ -37,7 +37,7 @@ const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   ],
 })
 
-/** A host, whose activity takes place tomorrow, and a guest. */
+/** A host, whose activity starts in 20 hours, and a guest. */
 async function openPhones(browser: Browser, server: OwnServer) {
   const newPhone = async () => (await browser.newContext()).newPage()
   const [host, guest] = [await newPhone(), await newPhone()]

@@ -1,4 +1,4 @@
-/** Imported by modules of the platform layer. These tests don't use the types of components. */
+/** Modules of the platform layer import components, whose types these tests don't use. */
 declare module '*.vue' {
   import type { Component } from 'vue'
   const component: Component

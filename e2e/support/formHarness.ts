@@ -47,7 +47,7 @@ export interface Entry {
   isPublished: boolean
 }
 
-/** Replace the layouts, whose editors provide the text to the form. */
+/** Stubs for the layouts, whose editors provide the form's text. */
 const stubs = {
   PostFormLayout: {
     inheritAttrs: false,
@@ -179,7 +179,7 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
 
   return {
     advanceClock,
-    /** Without loading anything. */
+    /** Mounts a form without loading anything. */
     mountForm,
     /** Opens an entry or, without an id, a new form. */
     async open(id?: number): Promise<Form> {

@@ -20,7 +20,7 @@ interface SuspendedDevice {
 }
 
 const DEVICES: Device[] = ['phone', 'tablet']
-/** Limit for the search at the end. A run leaves far fewer drafts. */
+/** Maximum number of drafts to open per device at the end. A run leaves far fewer. */
 const MAX_DRAFTS = 20
 
 /** Runs the steps, and looks for every text at the end. Returns the faults and a log of the run. */

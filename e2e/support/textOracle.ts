@@ -38,7 +38,7 @@ export class TextOracle {
     return (this.latest[this.indexOfText(title)] = title.slice(0, -1))
   }
 
-  /** Whether the user has left the text like this, as far as that is certain. */
+  /** Whether this is the latest version of a text. Also true if that is uncertain. */
   isLatest(title: string): boolean {
     return (
       !title ||

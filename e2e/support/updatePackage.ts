@@ -17,7 +17,7 @@ export function makeNewerPackage(key: KeyObject, changeHtml: (html: string) => s
     Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
 }
 
-/** More than the headers between two files of a ZIP archive, which are not always read. */
+/** Number of bytes to corrupt: more than the headers between two files, which are not always read. */
 const CORRUPT_BYTES = 256
 
 export function corruptPackage(archive: Uint8Array): Uint8Array {

@@ -5,7 +5,7 @@ export type TimeRange = 'today' | 'week' | 'month'
 /** Filters of the activity list. Empty values don't filter. */
 export interface ActivityFilters {
   city: string
-  /** Empty if the dates were chosen one by one. */
+  /** Preset that has set the dates; empty if there is none. */
   timeRange: TimeRange | ''
   /** "2026-03-05" */
   dateStart: string
@@ -27,7 +27,7 @@ export const TIME_RANGES: { key: TimeRange; label: string; days: number }[] = [
   { key: 'month', label: '一月内', days: 30 },
 ]
 
-/** The date range, which ends today. */
+/** Dates of a preset, which ends today. */
 export function datesOf(range: TimeRange, now = serverDate()): Partial<ActivityFilters> {
   const { days } = TIME_RANGES.find(({ key }) => key === range)!
   const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() - days)

@@ -25,7 +25,7 @@ export const activityLoadMixin = defineComponent({
   data() {
     return {
       activityId: '',
-      /** The organiser previews an activity that isn't public. */
+      /** The organiser previews their own activity, which blocks its actions. */
       isPreview: false,
       isOfflinePreview: false,
       detail: null as ShownActivity | null,

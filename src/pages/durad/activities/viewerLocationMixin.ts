@@ -20,7 +20,7 @@ export const viewerLocationMixin = defineComponent({
       userLat: null as number | null,
       userLng: null as number | null,
       _sentLocation: '',
-      /** The first attempt to get the location has failed. */
+      /** The first attempt to get the location has failed, and no later one has succeeded. */
       _isLocationMissing: false,
     }
   },

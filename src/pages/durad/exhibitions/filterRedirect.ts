@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import type { FilterSection } from './filterState'
 
-/** Redirects an old address to the filtered list, with one filter open. */
+/** Page at an old address: redirects to the filtered list, with one filter open. */
 export const filterRedirect = (section: FilterSection) =>
   defineComponent({
     onLoad() {

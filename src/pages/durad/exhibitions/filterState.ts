@@ -43,7 +43,6 @@ export const FILTER_SECTION_TITLES: Record<FilterSection, string> = {
 /** Chosen filters of the exhibition list, kept until the app closes. */
 export const zhanFilterState = reactive<ZhanFilterState>({ region: null, time: null, industry: null })
 
-/** Query parameters of the chosen filters. */
 export function buildZhanFilterQuery(): Record<string, Id> {
   const { region, time, industry } = zhanFilterState
   const query = {

@@ -39,7 +39,7 @@ export const duradListMixin = defineComponent({
     /** Not needed, because a retry loads the first page anyway. */
     resetOfflinePaging(): void {},
 
-    /** Lists for the offline cache: cache field → field of the page. The first one must not be empty. */
+    /** Lists for the offline cache: cache field → field of the page. If the first one is empty, nothing is restored. */
     cachedLists(): Record<string, string> {
       return {}
     },

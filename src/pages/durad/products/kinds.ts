@@ -32,6 +32,6 @@ export const PRODUCT_KINDS = {
 
 export type ProductKind = (typeof PRODUCT_KINDS)[keyof typeof PRODUCT_KINDS]
 
-/** Both kinds share their pages, but each has its own routes. */
+/** Both kinds share the page components, but each has its own routes. */
 export const kindOfRoute = (route: string): ProductKind =>
   PRODUCT_KINDS[route.startsWith('pages/durad/pro_visa') ? 'visa' : 'group']

@@ -25,7 +25,7 @@ type DocumentRecord = ServerRecord<VisaDetail['files'][number], 'name' | 'filema
 
 export interface Merchant {
   id: Id
-  /** User id, required for a chat. `id` may be another one, which only finds the homepage. */
+  /** User id, required for a chat. If it is unknown, `id` is another id, which only leads to the homepage. */
   chatId: Id
   name: string
   avatar: string
@@ -143,12 +143,12 @@ export function visaFacts(record: ProductRecord): {
 
 export interface VisaDocument {
   name: string
-  /** "原件" or "复印件" */
+  /** For example "原件" (original) or "复印件" (copy). */
   kind: string
   isOriginal: boolean
   copies: number
   requirements: string
-  /** Empty if there is none. */
+  /** URL of a sample picture; empty if there is none. */
   sample: string
 }
 

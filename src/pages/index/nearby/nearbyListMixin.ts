@@ -14,7 +14,7 @@ interface NearbyListHost {
   loadCards(page: number, isEverywhere: boolean): Promise<ListPage<NearbyCard> | null>
 }
 
-/** Infinite list of cards near the user. Without results, it continues with the whole country. */
+/** Infinite list of cards near the user. Without results, it falls back to cards from everywhere. */
 export const nearbyListMixin = defineComponent({
   mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin, nearbyPlaceMixin],
 

@@ -14,7 +14,7 @@ const KEYS: InteractionKeys = {
   typeid: 'typeid',
 }
 
-/** Infinite list of posts that can be liked and collected in place. */
+/** Infinite list of posts with likes and favourites. */
 export const postRowsMixin = defineComponent({
   mixins: [nolikeListMixin, blockedAuthorMixin, listInteractionMixin, pagedListMixin],
 

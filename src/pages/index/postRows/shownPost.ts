@@ -43,7 +43,7 @@ export function toShownPost(post: RowPost): ShownPost {
   }
 }
 
-/** Relative time of a post, or after a week its date, formatted by `formatDate`. Values that are no time stay unchanged. */
+/** Relative time of a post, or after a week its date in the given format. Values that are no time stay unchanged. */
 export function formatTime(published: unknown, now: number, formatDate: (date: Date) => string): string {
   const date = parseMoment(published)
   return Number.isNaN(date.getTime()) ? String(published ?? '') : (timeAgo(date, now, 7) ?? formatDate(date))

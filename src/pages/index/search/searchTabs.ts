@@ -30,7 +30,7 @@ export const SEARCH_TABS: SearchTab[] = [
 /** Tabs whose results aren't posts. */
 export const SEARCH_MODULE_TYPES = ['zhan', 'group', 'visa', 'act']
 
-/** Other values of `type` in links. Hot topics search everything, and "0" is an old name. */
+/** Other values of `type` in links: "topic" searches everything, and "0" is the old key of picture posts. */
 const KEY_ALIASES: Record<string, string> = { topic: '', '0': 'tuwen' }
 
 export const tabKeyOf = (type = ''): string => KEY_ALIASES[type] ?? type

@@ -29,7 +29,7 @@ const pick = (record: unknown, aliases: string[], read: (value: unknown) => stri
 /** Value of the first alias that isn't blank. */
 export const pickTextField = (record: unknown, aliases: string[]): string => pick(record, aliases, textOf)
 
-/** Like `pickTextField` for a picture, or for the first of several. */
+/** Like `pickTextField`, but takes only the first of several pictures. */
 export const pickImageField = (record: unknown, aliases: string[]): string =>
   pick(record, aliases, (value) => textOf(Array.isArray(value) ? value[0] : textOf(value).split(';')[0]))
 

@@ -29,7 +29,7 @@ export interface FormSpec<OwnForm extends Form> {
   extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
   /** The request to send, and the first error in the form. */
   application: (form: OwnForm) => { request: object; fieldError: FieldError | undefined }
-  /** Banner and answer to a tap on the button, by status that allows no application. */
+  /** Statuses that allow no application, with the banner and the answer to a tap on the button. */
   blockedStatuses: Record<number, { banner: string; answer: string }>
   /** Groups of photos. The user uploads one photo of a group at a time. */
   photos: { names: string[]; failText: string }[]

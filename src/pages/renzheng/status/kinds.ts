@@ -2,7 +2,6 @@ import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
 import { VERIFICATION } from '#shared/states'
 
-/** Overview of all verifications. */
 export const OVERVIEW_PAGE: PageUrl = '/pages/renzheng/renzheng'
 
 export const BADGE_LINE = '完成认证即可在主页添加官方标识~'
@@ -36,7 +35,6 @@ export const APPLY_TEXTS: Texts = {
   [rejected]: '未通过，重新认证',
 }
 
-/** Whether the status allows no new application. */
 export const blocksApplication = (state: number): boolean => state === inReview || state === verified
 
 export const KINDS = {

@@ -9,7 +9,7 @@ import { VERIFICATION } from '#shared/states'
 import { authStatusMixin } from './authStatusMixin'
 import type { VerificationKind } from './kinds'
 
-/** Status page of one verification, with the way to its application. */
+/** Status page of one verification, with a button to apply. */
 export const statusPageMixin = (kind: VerificationKind) =>
   defineComponent({
     mixins: [authStatusMixin],
