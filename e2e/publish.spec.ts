@@ -180,7 +180,7 @@ for (const cover of ['the cover that its author selected', 'its first frame as t
     const album = await openAlbum(page, () => page.getByRole('button', { name: '从相册选择' }).tap())
     await album.setFiles('server/db/seed/videos/hall.mp4')
 
-    if (!cover.startsWith('its first picture')) {
+    if (!cover.startsWith('its first frame')) {
       await page.getByRole('button', { name: '设置封面' }).tap()
       await page.getByRole('button', { name: '第2帧' }).tap()
       await page.getByRole('button', { name: '确认' }).tap()
