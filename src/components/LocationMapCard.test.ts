@@ -5,9 +5,9 @@ import LocationMapCard from './LocationMapCard.vue'
 
 /** Outside China, where coordinates aren't converted to GCJ-02. */
 const HERE = { latitude: 0.001, longitude: 10, accuracy: 5 }
-const DEGREE_KM = 111.195
+const KM_PER_DEGREE = 111.195
 
-const atKm = (km: number) => ({ latitude: HERE.latitude + km / DEGREE_KM, longitude: HERE.longitude })
+const atKm = (km: number) => ({ latitude: HERE.latitude + km / KM_PER_DEGREE, longitude: HERE.longitude })
 
 beforeEach(() => {
   privacy.markAgreed()

@@ -10,7 +10,7 @@ import OfflineGate from './OfflineGate.vue'
 vi.mock('@/platform/network', { spy: true })
 vi.mock('@/platform/navigation', { spy: true })
 
-const setDevice = (type: string) => vi.mocked(network.networkType).mockResolvedValue(type)
+const setNetworkType = (type: string) => vi.mocked(network.networkType).mockResolvedValue(type)
 const failRequest = () => networkState.reportRequestFail(new PlatformError('request', 'timeout'))
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
@@ -30,7 +30,7 @@ async function open(vm: Record<string, unknown> = {}, props = {}) {
 }
 
 beforeEach(() => {
-  setDevice('wifi')
+  setNetworkType('wifi')
   networkState.markOnline()
 })
 afterEach(() => opened.splice(0).forEach((gate) => gate.unmount()))
@@ -70,7 +70,7 @@ test('only requests of its own page cover it', async () => {
 })
 
 test('a page with an offline cache of its own is not covered', async () => {
-  setDevice('none')
+  setNetworkType('none')
   const { title } = await open({ offlineCacheKey: () => '' }, { gateOnEnter: true })
   failRequest()
   await settle()
@@ -78,7 +78,7 @@ test('a page with an offline cache of its own is not covered', async () => {
 })
 
 test('with `gateOnEnter` a page is covered as soon as it opens offline, and a double tap reloads once', async () => {
-  setDevice('none')
+  setNetworkType('none')
   const { gate, load, title } = await open({}, { gateOnEnter: true })
   expect(title()).toBe('当前网络不可用')
 
@@ -86,7 +86,7 @@ test('with `gateOnEnter` a page is covered as soon as it opens offline, and a do
   await settings.trigger('click')
   expect(gate.text()).toContain('请在系统设置中开启网络')
 
-  setDevice('wifi')
+  setNetworkType('wifi')
   void reload.trigger('click')
   void reload.trigger('click')
   await settle()

@@ -218,8 +218,8 @@ test('selecting more photos while the confirmed ones are copied does not change 
 })
 
 test('a thumbnail appears even if the gallery is reloaded while it is being created', async () => {
-  let readOn!: () => void
-  phone.refresh.mockReturnValueOnce(new Promise((resolve) => (readOn = resolve)))
+  let finishRefresh!: () => void
+  phone.refresh.mockReturnValueOnce(new Promise((resolve) => (finishRefresh = resolve)))
   let draw!: () => void
   const drawn = new Promise<void>((resolve) => (draw = resolve))
   vi.spyOn(phone, 'thumbnail').mockImplementationOnce(async () => {
@@ -232,7 +232,7 @@ test('a thumbnail appears even if the gallery is reloaded while it is being crea
   })
   vi.spyOn(phone, 'rows').mockImplementationOnce(onePhoto).mockImplementationOnce(onePhoto)
   const { button } = await openPicker()
-  readOn()
+  finishRefresh()
   await flushPromises()
   draw()
   await vi.waitFor(() => expect(button('照片 1').find('img').exists()).toBe(true))

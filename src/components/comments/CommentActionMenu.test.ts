@@ -17,7 +17,7 @@ const OWN: CommentMenuPayload = {
   canDelete: true,
 }
 const copy = vi.spyOn(device, 'copyText').mockResolvedValue()
-const deleted = vi.fn()
+const onDeleted = vi.fn()
 
 async function openMenu(payload: Partial<CommentMenuPayload> = {}) {
   const menu = mount(CommentActionMenu, { global: { stubs: { transition: true } } })
@@ -36,11 +36,11 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.clearAllMocks()
   privacy.markAgreed()
-  events.on(COMMENT_DELETED, deleted)
+  events.on(COMMENT_DELETED, onDeleted)
 })
 
 afterEach(() => {
-  events.off(COMMENT_DELETED, deleted)
+  events.off(COMMENT_DELETED, onDeleted)
 })
 
 test('lifting the finger after the long press does not close the menu', async () => {
@@ -92,5 +92,5 @@ test.each([
 
   await menu.find('form').trigger('submit')
   await vi.waitFor(async () => expect(await shownToast()).toBe(toast))
-  expect(deleted.mock.calls).toEqual(payloads)
+  expect(onDeleted.mock.calls).toEqual(payloads)
 })

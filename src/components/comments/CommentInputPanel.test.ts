@@ -13,7 +13,7 @@ const ADD = '/open/interaction/review/add'
 const STICKER = 'http://localhost:3000/files/sticker.png'
 
 vi.spyOn(location, 'getCurrentCityName').mockResolvedValue('上海')
-const choose = vi.spyOn(media, 'chooseImages')
+const chooseImages = vi.spyOn(media, 'chooseImages')
 
 async function chosenPicture(): Promise<media.Picked> {
   return { path: await files.save(new Blob(['x']), 'a.jpg'), size: 1, width: 1, height: 1 }
@@ -116,7 +116,7 @@ test.each([
     posts: 1,
   },
 ])('when $fault, the toast is "$toast" and the input stays', async ({ answer, toast, posts }) => {
-  choose.mockResolvedValue([await chosenPicture()])
+  chooseImages.mockResolvedValue([await chosenPicture()])
   const { panel, button, tap, write, sent } = await openPanel({}, answer)
   await write('看展')
   await tap('表情')
@@ -135,7 +135,7 @@ test.each([
 })
 
 test('a picture that the server no longer has is uploaded again by a retry', async () => {
-  choose.mockResolvedValue([await chosenPicture()])
+  chooseImages.mockResolvedValue([await chosenPicture()])
   const uploads = ['gone.png', 'new.png']
   const { panel, tap, sent } = await openPanel({}, ({ path, body }) => {
     if (path !== ADD) return ok({ url: uploads.shift() })
@@ -164,18 +164,18 @@ test.each([
 })
 
 test('a tenth picture is rejected', async () => {
-  choose.mockResolvedValue(Array(9).fill(await chosenPicture()))
+  chooseImages.mockResolvedValue(Array(9).fill(await chosenPicture()))
   const { panel, tap } = await openPanel()
   await tap('图片')
   await vi.waitFor(() => expect(panel.findAll('.picture')).toHaveLength(9))
-  choose.mockClear()
+  chooseImages.mockClear()
   await tap('图片')
   expect(await shownToast()).toBe('最多9张图片')
-  expect(choose).not.toHaveBeenCalled()
+  expect(chooseImages).not.toHaveBeenCalled()
 })
 
 test('a new sticker comes first and is sent as its file key', async () => {
-  choose.mockResolvedValue([await chosenPicture()])
+  chooseImages.mockResolvedValue([await chosenPicture()])
   const { panel, button, tap, sent } = await openPanel({}, ({ path }) =>
     path === '/open/mine/sticker/add' ? ok(9) : ok({ url: 'new.png' }),
   )

@@ -10,16 +10,16 @@ import DetailState from './DetailState.vue'
 
 vi.mock('@/platform/navigation', { spy: true })
 
-const done: string[] = []
-vi.mocked(navigation.relaunch).mockImplementation(async (url) => done.push(`open ${url}`) > 0)
-vi.spyOn(auth, 'redirectToLogin').mockImplementation(async () => void done.push('log in'))
+const performed: string[] = []
+vi.mocked(navigation.relaunch).mockImplementation(async (url) => performed.push(`open ${url}`) > 0)
+vi.spyOn(auth, 'redirectToLogin').mockImplementation(async () => void performed.push('log in'))
 
 const Page = defineComponent({
   components: { DetailState },
   mixins: [detailStateMixin],
   methods: {
-    goBack: () => done.push('back'),
-    reloadForOfflineRetry: () => done.push('load'),
+    goBack: () => performed.push('back'),
+    reloadForOfflineRetry: () => performed.push('load'),
   },
   template: `<DetailState
     :type="detailState"
@@ -29,7 +29,7 @@ const Page = defineComponent({
   />`,
 })
 
-beforeEach(() => void done.splice(0))
+beforeEach(() => void performed.splice(0))
 
 const home = 'open /pages/index/index'
 
@@ -46,7 +46,7 @@ test.each<{ type: DetailStateType; buttons: string[]; actions: string[] }>([
   expect(page.findAll('button').map((button) => button.text())).toEqual(buttons)
 
   for (const button of page.findAll('button')) await button.trigger('click')
-  expect(done).toEqual(actions)
+  expect(performed).toEqual(actions)
 })
 
 test('a page can override the texts and remove a button', () => {

@@ -31,8 +31,8 @@ export interface QuestionCard extends FeedCard {
   cardCover: string
 }
 
-const AVATAR_WIDTH = 22
-const TILE_WIDTH = 235
+const AVATAR_WIDTH_PX = 22
+const TILE_WIDTH_PX = 235
 
 /** A post from the server, which leaves out empty fields. */
 export type FeedItem = Partial<Post> & { username?: string; addname?: string }
@@ -45,7 +45,7 @@ export function feedCard(item: FeedItem): FeedCard {
     title: item.title ?? '',
     img: cover && imgCache.cachedCover(cover),
     ratio: item.width && item.height ? item.width / item.height : undefined,
-    avatar: avatar ? imgCache.cachedCover(avatar, AVATAR_WIDTH) : DEFAULT_AVATAR,
+    avatar: avatar ? imgCache.cachedCover(avatar, AVATAR_WIDTH_PX) : DEFAULT_AVATAR,
     nickname: item.nickname || item.username || item.addname || '',
     addcode: item.addcode,
     likeCount: item.laud ?? 0,
@@ -57,5 +57,5 @@ export function feedCard(item: FeedItem): FeedCard {
 
 export function questionCard(item: FeedItem): QuestionCard {
   const card = feedCard(item)
-  return { ...card, cardCover: card.img || imgCache.cachedCover(resolveMediaUrl(item.imgurl), TILE_WIDTH) }
+  return { ...card, cardCover: card.img || imgCache.cachedCover(resolveMediaUrl(item.imgurl), TILE_WIDTH_PX) }
 }

@@ -21,7 +21,7 @@ test.each([
   { where: 'behind the last', x: 380, y: 150, order: 'bca' },
   { where: 'still at its own place', x: middleOf(0) + 20, y: 150, order: undefined },
   { where: 'far below', x: middleOf(2), y: 300, order: undefined },
-])('drag and drop: a photo is dropped $where', async ({ x, y, order }) => {
+])('drag and drop: the first photo, dropped $where, gives the order $order', async ({ x, y, order }) => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(boxOf)
   const field = mount(PicturesField, { props: { modelValue: ['a', 'b', 'c'] }, shallow: true })
   const touches = (clientX: number, clientY: number) => ({ touches: [{ clientX, clientY }] })

@@ -72,7 +72,7 @@ test.each([
   { cached: 'a record without a time', value: { data: newer }, shown: newer },
   { cached: 'damaged text', value: '{"data":', shown: builtIn },
   { cached: 'a record of another form', value: { data: {} }, shown: builtIn },
-])('a cache that holds $cached', async ({ value, shown }) => {
+])('with $cached in the cache, "$shown.docTitle" is shown', async ({ value, shown }) => {
   fakeServer(() => 'no reply')
   storage.set(KEY, value)
   expect((await openPage()).text()).toBe(shown.docTitle)

@@ -8,7 +8,7 @@ export interface BackExitRefreshHost {
   onPullRefresh?(): unknown
 }
 
-const MIN_INTERVAL_MS = 1500
+const MIN_REFRESH_INTERVAL_MS = 1500
 
 /** Refreshes a top-level page when system back leaves the app, so that it is current on return. */
 export const backExitRefreshMixin = defineComponent({
@@ -32,7 +32,7 @@ export const backExitRefreshMixin = defineComponent({
 
   methods: {
     refreshOnExit(): unknown {
-      if (Date.now() - this._lastExitRefreshAt < MIN_INTERVAL_MS) return
+      if (Date.now() - this._lastExitRefreshAt < MIN_REFRESH_INTERVAL_MS) return
 
       const page = this as BackExitRefreshHost
       const refresh = page.onExitRefresh ?? page.onPullRefresh

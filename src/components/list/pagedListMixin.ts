@@ -35,7 +35,7 @@ export interface PagedListHost {
 /** Changes rows, which it finds by their ids. It must be idempotent, because it may run on the same rows again. */
 type ListChange = (rows: any[]) => void
 
-const MIN_REFRESH_MS = 320
+const MIN_INDICATOR_MS = 320
 
 /** Props and listeners of `ListStates`. */
 export interface ListStatesProps {
@@ -296,7 +296,7 @@ export const pagedListMixin = defineComponent({
     /** A refresh with an indicator, which stays long enough not to flicker. */
     async refreshList(): Promise<void> {
       this.refreshing = true
-      const minDuration = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
+      const minDuration = new Promise((resolve) => setTimeout(resolve, MIN_INDICATOR_MS))
       const load = this.loadData(true)
       this._pullRequest = isAtTop(this) ? this._latestListRequest : 0
       await Promise.all([load, minDuration])

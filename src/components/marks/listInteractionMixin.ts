@@ -35,7 +35,7 @@ const DEFAULT_KEYS: InteractionKeys = {
 type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 
 const KINDS: InteractionKind[] = ['like', 'collect']
-const MAX_LISTS = 3
+const MAX_SYNCED_LISTS = 3
 /** Maximum number of ids in a request: they are part of its URL. Only the end of a longer list is new. */
 const MAX_REQUESTED_IDS = 200
 /** For this time after a toggle, states from the server may be outdated and are ignored. */
@@ -79,7 +79,7 @@ export const listInteractionMixin = defineComponent({
       const others = this._interactionLists.filter((known) => toRaw(known) !== toRaw(list))
       if (!list.some(Boolean)) return
 
-      this._interactionLists = [...others, list].slice(-MAX_LISTS)
+      this._interactionLists = [...others, list].slice(-MAX_SYNCED_LISTS)
       const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // reactive
       for (const kind of KINDS) {
         const ids = listInteractionState.getLordIdSet(kind)

@@ -13,11 +13,11 @@ vi.mock('@/utils/location', { spy: true })
 vi.mock('@/platform/device', { spy: true })
 
 const SHANGHAI = { latitude: 31.23, longitude: 121.47, accuracy: 20 }
-const loaded = vi.fn()
+const loadNearbyList = vi.fn()
 
 const Page = defineComponent({
   mixins: [nearbyPlaceMixin],
-  methods: { placeTag: () => 'test', onPlaceFound: () => loaded() },
+  methods: { placeTag: () => 'test', onPlaceFound: () => loadNearbyList() },
   render: () => null,
 })
 
@@ -43,7 +43,7 @@ test.each([
   const { vm } = mount(Page)
   await vm.initLocation()
   expect([vm.province, vm.city]).toEqual(names)
-  expect([vm.latitude, vm.locating, loaded.mock.calls.length]).toEqual([SHANGHAI.latitude, false, 1])
+  expect([vm.latitude, vm.locating, loadNearbyList.mock.calls.length]).toEqual([SHANGHAI.latitude, false, 1])
 })
 
 test('without permission the reason is shown, and the page loads as soon as it is granted', async () => {
@@ -56,15 +56,15 @@ test('without permission the reason is shown, and the page loads as soon as it i
   const { vm } = mount(Page)
   await vm.initLocation()
   expect([vm.locationDenied, vm.locationDeniedType]).toEqual([true, 'permission'])
-  expect(loaded).not.toHaveBeenCalled()
+  expect(loadNearbyList).not.toHaveBeenCalled()
 
   allow()
   await flushPromises()
   expect(vm.locationDenied).toBe(false)
-  expect(loaded).toHaveBeenCalledOnce()
+  expect(loadNearbyList).toHaveBeenCalledOnce()
   allow()
   await flushPromises()
-  expect(loaded).toHaveBeenCalledOnce()
+  expect(loadNearbyList).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -75,14 +75,14 @@ test.each([
   { type: 'permission', retries: 1 },
   { type: 'privacy', retries: 0 },
 ])('the button of "$type" emits "retry" $retries times', async ({ type, confirmed = false, retries }) => {
-  const hint = vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
-  const consent = vi.spyOn(privacy, 'goConsent').mockResolvedValue()
+  const toast = vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
+  const goConsent = vi.spyOn(privacy, 'goConsent').mockResolvedValue()
   vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed, text: '' })
   vi.mocked(location.isLocationPermissionDenied).mockResolvedValue(true)
   const state = mount(LocationDenied, { props: { type: type as 'unknown' } })
   await state.get('button').trigger('click')
   await flushPromises()
   expect(state.emitted('retry') ?? []).toHaveLength(retries)
-  expect(hint).toHaveBeenCalledTimes(type === 'permission' ? 1 : 0)
-  expect(consent).toHaveBeenCalledTimes(type === 'privacy' ? 1 : 0)
+  expect(toast).toHaveBeenCalledTimes(type === 'permission' ? 1 : 0)
+  expect(goConsent).toHaveBeenCalledTimes(type === 'privacy' ? 1 : 0)
 })

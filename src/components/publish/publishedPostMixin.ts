@@ -18,7 +18,7 @@ export interface PublishedPost extends PublishSharePayload {
 }
 
 const BAR_DURATION_MS = 5000
-const PICTURE_WIDTH = 40
+const PICTURE_WIDTH_PX = 40
 
 /** State of the `PublishSuccessBar` after publishing. `publishShareMixin` adds sharing. */
 export const publishedPostMixin = (post: PublishedPost) =>
@@ -41,7 +41,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
 
       publishedPicture(): string {
         const cover = this.currentCoverImage
-        return cover ? imgCache.cachedCover(cover, PICTURE_WIDTH) : this.currentUserAvatar
+        return cover ? imgCache.cachedCover(cover, PICTURE_WIDTH_PX) : this.currentUserAvatar
       },
     },
 

@@ -16,7 +16,7 @@ import { drawPoster, type PosterLayout } from './poster'
  * QR code that leads to the homepage of the signed-in user, to show and to save as a poster. `prompts` are
  * the lines below the name and id.
  */
-export const myCodeMixin = (look: () => PosterLayout, prompts: string[]) =>
+export const myCodeMixin = (layout: () => PosterLayout, prompts: string[]) =>
   defineComponent({
     mixins: [submitGuardMixin],
 
@@ -72,7 +72,7 @@ export const myCodeMixin = (look: () => PosterLayout, prompts: string[]) =>
         await this.guardedSubmit(
           async () => {
             const path = await this.guardedSubmit(
-              () => drawPoster(hiddenCanvas(1, 1), look(), this.qrcodeData, texts),
+              () => drawPoster(hiddenCanvas(1, 1), layout(), this.qrcodeData, texts),
               { key: 'draw', loading: '生成图片中...', failToast: '生成失败' },
             )
             if (path) await saveImageToAlbum(path)

@@ -35,28 +35,28 @@ export interface PosterLayout {
 /** Draws a poster with a QR code and resolves with its path. Long lines are cut with "…". */
 export async function drawPoster(
   tool: CanvasTool,
-  look: PosterLayout,
+  layout: PosterLayout,
   code: string,
   texts: string[],
 ): Promise<string> {
-  const { width, height, code: codeArea, codeRadius } = look
+  const { width, height, code: codeArea, codeRadius } = layout
   const [codePicture, ...pictures] = await Promise.all(
-    [code, ...look.pictures.map(({ src }) => src)].map((src) => loadPicture(tool, src)),
+    [code, ...layout.pictures.map(({ src }) => src)].map((src) => loadPicture(tool, src)),
   )
   if (!codePicture) throw new Error('the code cannot be read')
 
-  const ctx = resetCanvas(tool, width, height, look.background)
-  look.pictures.forEach(({ area }, i) => {
-    if (i === look.pictures.length - 1) drawBehindCard(ctx, look)
+  const ctx = resetCanvas(tool, width, height, layout.background)
+  layout.pictures.forEach(({ area }, i) => {
+    if (i === layout.pictures.length - 1) drawBehindCard(ctx, layout)
     drawCover(ctx, pictures[i], area)
   })
   drawCover(ctx, codePicture, inset(codeArea, 2), codeRadius - 2)
   roundRect(ctx, inset(codeArea, 1), codeRadius)
-  ctx.strokeStyle = look.outline
+  ctx.strokeStyle = layout.outline
   ctx.lineWidth = 2
   ctx.stroke()
-  look.lines.forEach((style, i) => {
-    const [line] = wrapText(ctx, texts[i], style, look.pictures.at(-1)!.area.width * 0.8, 1)
+  layout.lines.forEach((style, i) => {
+    const [line] = wrapText(ctx, texts[i], style, layout.pictures.at(-1)!.area.width * 0.8, 1)
     drawText(ctx, line, style.x, style.y, style)
   })
   return tool.export({ x: 0, y: 0, width, height })

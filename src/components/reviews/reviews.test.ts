@@ -91,7 +91,7 @@ test.each<{ review: ProductReview; shown: object }>([
 const $page = { el: document.body, vm: null }
 const global = { mocks: { $page } }
 
-test('a long text expands, and a picture opens a preview of all pictures', async () => {
+test('a long text expands, a picture opens a preview of all, and authors open with `clickableUser` only', async () => {
   const long = { reviewid: 1, text: '好'.repeat(85), images: ['a', 'b', 'c', 'd'], addcode: 5 }
   const list = [long, { reviewid: 2, text: '好'.repeat(84) }]
   const popup = mount(ReviewPopup, { props: { visible: true, list }, global })

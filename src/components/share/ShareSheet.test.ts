@@ -15,10 +15,13 @@ const FANS = [
   { id: 3, addname: '陈屿', avatar: 'null' },
 ]
 
-const login = vi.spyOn(loginGuard, 'ensureLogin')
+const ensureLogin = vi.spyOn(loginGuard, 'ensureLogin')
 
 /** Fake server with the given fans; `send` replies to messages. */
-function server({ fans = FANS, send = (_request: SeenRequest): FakeReply => ok({}) } = {}): SeenRequest[] {
+function startServer({
+  fans = FANS,
+  send = (_request: SeenRequest): FakeReply => ok({}),
+} = {}): SeenRequest[] {
   return fakeServer((request) => {
     if (request.path === '/open/user/fans') return ok({ list: fans })
     if (request.path === '/open/chat/chat') return ok({ sessionId: request.query.userId === '2' ? 20 : null })
@@ -60,7 +63,7 @@ beforeEach(() => {
 })
 
 test('a fan gets the card, then the message, and the sheet closes', async () => {
-  const seen = server()
+  const seen = startServer()
   const { sheet, tap } = await openSheet()
   await tap('林小舟')
   await sheet.find('input').setValue(' 去看看 ')
@@ -82,7 +85,7 @@ test('a fan gets the card, then the message, and the sheet closes', async () => 
 
 test('idempotency: a retry sends the same message ids, so that nothing arrives twice', async () => {
   let tries = 0
-  const seen = server({
+  const seen = startServer({
     send: ({ body }) => (body.get('messageType') === '0' && !tries++ ? refused(7, '太快了') : ok({})),
   })
   const { sheet, tap } = await openSheet()
@@ -101,7 +104,7 @@ test('idempotency: a retry sends the same message ids, so that nothing arrives t
 })
 
 test('the list stays open and can send to several fans', async () => {
-  server()
+  startServer()
   const { sheet, tap, buttons } = await openSheet()
   await tap('私信好友')
   await tap('发送给林小舟')
@@ -113,7 +116,7 @@ test('the list stays open and can send to several fans', async () => {
 })
 
 test('a second tap deselects the fan and clears the message', async () => {
-  server()
+  startServer()
   const { sheet, tap, buttons } = await openSheet()
   await tap('林小舟')
   await sheet.find('input').setValue('去看看')
@@ -137,7 +140,7 @@ test.each([
   },
   { rule: 'the QR code', props: { platforms: [], showQrcode: true }, entries: ['我的二维码', '取消'] },
 ])('without fans the sheet offers $rule', async ({ props, entries }) => {
-  server({ fans: [] })
+  startServer({ fans: [] })
   const { buttons } = await openSheet(props)
   expect(buttons()).toEqual(entries)
 })
@@ -145,12 +148,12 @@ test.each([
 test('a guest sees no fans and is asked to log in', async () => {
   storage.clear()
   privacy.markAgreed()
-  const seen = server()
-  login.mockReturnValueOnce(false)
+  const seen = startServer()
+  ensureLogin.mockReturnValueOnce(false)
   const { sheet, tap, buttons } = await openSheet()
   expect(buttons()[0]).toBe('私信好友')
   await tap('私信好友')
-  expect(login).toHaveBeenCalled()
+  expect(ensureLogin).toHaveBeenCalled()
   expect(buttons()[0]).toBe('私信好友')
   expect(seen).toEqual([])
 
@@ -163,7 +166,7 @@ test('a guest sees no fans and is asked to log in', async () => {
 
 test('a reopened sheet shows the known fans at once and adds new ones', async () => {
   const fans = [...FANS]
-  server({ fans })
+  startServer({ fans })
   const { sheet, buttons } = await openSheet()
   fans.unshift({ userId: 4, nickname: '安娜', avatar: '' })
   await sheet.setProps({ visible: false })
@@ -184,7 +187,7 @@ test('a list that fails to load offers a retry', async () => {
 })
 
 test('system back closes the sheet, and only the sheet', async () => {
-  server()
+  startServer()
   const { sheet } = await openSheet()
   expect(handleSystemBack()).toBe(true)
   await vi.waitFor(() => expect(sheet.find('[role="dialog"]').exists()).toBe(false))

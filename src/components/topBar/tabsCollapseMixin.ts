@@ -1,8 +1,8 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
 
-const STRIP_RPX = 52
-const STRIP_PX = 26
+const TABS_HEIGHT_RPX = 52
+const FALLBACK_HEIGHT_PX = 26
 /** Minimum change of the progress that is rendered. */
 const MIN_STEP = 0.02
 
@@ -19,7 +19,7 @@ export const tabsCollapseMixin = defineComponent({
   computed: {
     /** Computed at the first scroll, so that it doesn't delay the page. */
     tabsMenuHeightPx(): number {
-      return device.rpxToPx(STRIP_RPX) || STRIP_PX
+      return device.rpxToPx(TABS_HEIGHT_RPX) || FALLBACK_HEIGHT_PX
     },
   },
 

@@ -58,4 +58,4 @@ test.each([
   { text: sizeText(0), shown: '0 B' },
   { text: sizeText(1536), shown: '1.5 KB' },
   { text: speedText(2097152), shown: '2.00 MB/s' },
-])('$shown', ({ text, shown }) => expect(text).toBe(shown))
+])('a size or speed is shown as "$shown"', ({ text, shown }) => expect(text).toBe(shown))

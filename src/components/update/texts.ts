@@ -7,6 +7,8 @@ export function sizeText(bytes: number | undefined): string {
   return bytes < MB ? `${(bytes / KB).toFixed(1)} KB` : `${(bytes / MB).toFixed(2)} MB`
 }
 
-export function speedText(bytes = 0): string {
-  return bytes < MB ? `${Math.round(bytes / KB)} KB/s` : `${(bytes / MB).toFixed(2)} MB/s`
+export function speedText(bytesPerSecond = 0): string {
+  return bytesPerSecond < MB
+    ? `${Math.round(bytesPerSecond / KB)} KB/s`
+    : `${(bytesPerSecond / MB).toFixed(2)} MB/s`
 }

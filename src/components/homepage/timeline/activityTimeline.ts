@@ -6,7 +6,7 @@ import { momentOf, parseDate } from '#shared/date'
 import { serverNow } from '@/utils/serverTime'
 import type { TimelineEntry } from './months'
 
-const PICTURE_WIDTH = 82
+const PICTURE_WIDTH_PX = 82
 
 /** An activity from the server. Some endpoints lack fields or use other names for the time. */
 export type AttendedActivity = Partial<ActivityHistoryItem> & { createTime?: string; activityTime?: string }
@@ -20,7 +20,10 @@ export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[]
     return {
       id: activity.id ?? '',
       title: activity.title || '活动标题',
-      picture: cachedImg(firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs), PICTURE_WIDTH),
+      picture: cachedImg(
+        firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs),
+        PICTURE_WIDTH_PX,
+      ),
       line: listTime(time),
       avatars: activity.playAvatars ?? [],
       note: `${activity.playCount ?? 0}人${isAhead ? '报名' : '去过'}`,

@@ -7,7 +7,7 @@ import type { HomepageRecord } from '../owner'
 import type { TimelineEntry } from './months'
 
 const NO_PICTURE = '/static/img/createitemimg.png'
-const PICTURE_HEIGHT = 100
+const PICTURE_HEIGHT_PX = 100
 const MAX_FAVOURITES = 3
 
 /** An exhibition with its category, which tells what its visitors like. */
@@ -25,7 +25,7 @@ export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
     .map((item) => ({
       id: item.lordid || item.id || '',
       title: item.title || '展会',
-      picture: cachedImgFit(firstImageUrl(item.imgs, NO_PICTURE), PICTURE_HEIGHT),
+      picture: cachedImgFit(firstImageUrl(item.imgs, NO_PICTURE), PICTURE_HEIGHT_PX),
       line: formatZhanPeriod(item),
       avatars: item.playAvatars ?? [],
       note: `${item.followCount ?? item.playCount ?? 0}人关注`,
