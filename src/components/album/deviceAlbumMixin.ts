@@ -19,7 +19,7 @@ export const deviceAlbumMixin = defineComponent({
       showAlbumList: false,
       albumList: [] as GalleryAlbum[],
       albumLoading: false,
-      /** Number of items that the user has scrolled to. */
+      /** Number of items requested so far. A reload requests them all. */
       _requestedCount: PAGE_SIZE,
       _latestAlbumRequest: 0,
       _currentLoad: Promise.resolve(),

@@ -18,7 +18,7 @@ export const detailStateMixin = defineComponent({
     return {
       /** Empty while the content is shown. */
       detailState: '' as DetailStateType | '',
-      /** Override the preset texts and icon. */
+      /** Texts and icon that override the preset. */
       detailStateOptions: {} as Partial<DetailStateContent>,
     }
   },

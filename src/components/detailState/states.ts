@@ -113,7 +113,7 @@ interface Author {
 }
 
 interface ViewOptions {
-  /** A preview shows everything, since the server only sends it to the author. */
+  /** Authors preview their own content, which is always shown. */
   isPreview?: boolean
   /** Id of the viewer; by default the signed-in user. */
   myId?: Value

@@ -26,7 +26,7 @@ export function videoDetailUrl(query: string | Record<string, unknown> = ''): Pa
   return text ? `${page}?${text}` : page
 }
 
-/** Prefetches the post of a video at the tap that opens it. Never rejects. Null if nothing is to load. */
+/** Prefetches the post of a video at the tap that opens it. Never rejects. Null if there is nothing to load. */
 export function prefetchPostDetail(postId: Id): Promise<Detail> | null {
   const id = String(postId ?? '')
   if (!id || details.has(id)) return null

@@ -10,7 +10,7 @@ export type WheelRows = readonly number[]
 /** Converts between the rows of wheels and values such as "2026-03-05", which sort by time. */
 export interface WheelScale {
   wheels(rows: WheelRows): Wheel[]
-  /** A part that its wheel lacks selects the first row. */
+  /** Selects the first row of a wheel that lacks the value. */
   rowsOf(text: string): WheelRows
   textOf(rows: WheelRows): string
 }

@@ -21,7 +21,7 @@ export interface Homepage extends Omit<InstanceType<typeof homepageMixin>, `$${s
 /** Scroll position from which the sticky bar replaces the header's buttons. */
 const STICKY_THRESHOLD_PX = 50
 const MIN_PROBE_INTERVAL_MS = 1000
-/** Maximum time that the tabs stay hidden until the probes reply. So none disappears under the finger. */
+/** Maximum time that the tabs stay hidden until the probes reply, so that none disappears under the finger. */
 const MAX_SETTLING_MS = 600
 
 /** Visible optional tabs by user, so that the tabs appear at once on the next visit. */

@@ -14,6 +14,7 @@ const MIN_REFRESH_INTERVAL_MS = 1500
 export const backExitRefreshMixin = defineComponent({
   data() {
     return {
+      /** Time of the last back press. Right after it, `offlineListMixin` doesn't update its cache. */
       _exitRefreshAt: 0,
       _lastExitRefreshAt: 0,
     }

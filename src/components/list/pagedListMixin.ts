@@ -271,7 +271,7 @@ export const pagedListMixin = defineComponent({
       return reply
     },
 
-    /** Removes all rows, which were deleted on the server. */
+    /** Empties the list without a request. */
     clearList(): void {
       this._dropListRequest()
       this._setListRows([])

@@ -80,7 +80,7 @@ export const listInteractionMixin = defineComponent({
       if (!list.some(Boolean)) return
 
       this._interactionLists = [...others, list].slice(-MAX_SYNCED_LISTS)
-      const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // reactive
+      const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // through Vue's proxy
       for (const kind of KINDS) {
         const ids = listInteractionState.getLordIdSet(kind)
         if (ids.size)

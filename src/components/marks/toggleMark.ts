@@ -20,7 +20,7 @@ const ACTUAL_STATE = /(已|未)(点赞|收藏|关注)/
 const inFlight = new Set<string>()
 const changedAt = new Map<string, number>()
 
-/** State of a mark after a tap. Without `isAccepted` nothing was sent, or the server has refused it. */
+/** State of a mark after a tap. Without `isAccepted` nothing was sent, or the request failed. */
 export interface ToggledMark extends ShownMark {
   isAccepted: boolean
 }
@@ -30,7 +30,7 @@ export function toggleLike(lordId: Id, shown: ShownMark): Promise<ToggledMark> {
   return toggleOnContent('like', lordId, shown, (state) => homeApi.like(lordId, state))
 }
 
-/** Adds content to the favourites of the user, or removes it, like `toggleLike`. `typeid` is the type of the content. */
+/** Toggles a favourite, with the same event as `toggleLike`. `typeid` is the type of the content. */
 export function toggleCollect(
   lordId: Id,
   shown: ShownMark,

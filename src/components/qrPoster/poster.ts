@@ -17,7 +17,7 @@ export interface PosterLayout {
   height: number
   background: string
   /**
-   * From back to front. The last one is the card below the code, in its own aspect ratio, so that no corner
+   * From back to front. The last one is the card behind the code, in its own aspect ratio, so that no corner
    * is cropped.
    */
   pictures: { src: string; area: Area }[]

@@ -74,8 +74,8 @@ function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segm
 let latestRequest = 0
 
 /**
- * Guards against race conditions: the returned function tells whether the user still waits, without having
- * tapped another link or left the page.
+ * Guards against race conditions: the returned function tells whether the request is still current. A tap on
+ * another link or leaving the page ends it.
  */
 function beginRequest(): () => boolean {
   const [request, page] = [++latestRequest, navigation.pages().at(-1)]

@@ -10,7 +10,7 @@ const NO_PICTURE = '/static/img/createitemimg.png'
 const PICTURE_HEIGHT_PX = 100
 const MAX_FAVOURITES = 3
 
-/** An exhibition with its category, which tells what its visitors like. */
+/** The category of an exhibition, which counts for a user's preferences. */
 export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
 
 const validDate = (date: Date): Date | undefined => (isNaN(date.getTime()) ? undefined : date)
