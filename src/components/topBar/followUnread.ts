@@ -7,8 +7,8 @@ import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { LAST_VIEW_PREFIX } from '@/utils/login/userData'
 
-/** Server time in epoch ms. */
 interface FollowLastView {
+  /** Epoch ms of the server. */
   at: number
 }
 
@@ -71,7 +71,7 @@ function save(key: string, value: FollowLastView): void {
   try {
     storage.set(key, value)
   } catch {
-    // the next answer sets it again
+    // the next visit tries again
   }
 }
 
