@@ -15,6 +15,7 @@ class FakeXhr {
   onload?: () => void
   onprogress?: (event: object) => void
   onerror?: () => void
+  timeout = 0
   ontimeout?: () => void
   onabort?: () => void
 
@@ -30,6 +31,7 @@ class FakeXhr {
   getAllResponseHeaders = () => 'Authorization: fresh\r\nx-a: b: c\r\n'
   send(body: unknown): void {
     this.body = body
+    if (this.timeout) setTimeout(() => this.ontimeout?.(), this.timeout)
   }
   abort(): void {
     this.onabort?.()
@@ -76,24 +78,29 @@ test('an upload puts its fields before the file', async () => {
   expect(await reply).toMatchObject({ status: 204, data: '0' })
 })
 
-test('an upload may take an hour while it makes progress, and times out when it stalls', async () => {
-  vi.useFakeTimers()
-  const path = await files.save(new Blob(['video']), 'a.mp4')
-  const onFail = vi.fn()
-  void network
-    .upload({ url: '/', path, timeout: MINUTE_MS })
-    .catch((error: PlatformError) => onFail(error.errMsg))
-  await vi.waitFor(() => expect(FakeXhr.last.body).toBeInstanceOf(FormData))
-  for (let loaded = 1; loaded <= 80; loaded++) {
-    FakeXhr.last.upload.onprogress!({ loaded, total: 100 })
-    await vi.advanceTimersByTimeAsync(45_000)
-  }
-  expect(onFail).not.toHaveBeenCalled()
+test.each(['upload', 'download'] as const)(
+  'a running %s may take an hour while it makes progress, and times out when it stalls',
+  async (operation) => {
+    vi.useFakeTimers()
+    const path = await files.save(new Blob(['video']), 'a.mp4')
+    const onFail = vi.fn()
+    const { last } = FakeXhr
+    network[operation]({ url: '/', path }).catch((error: PlatformError) => onFail(error.errMsg))
+    await vi.waitFor(() => expect(FakeXhr.last).not.toBe(last))
+    const xhr = FakeXhr.last
+    for (let loaded = 1; loaded <= 80; loaded++) {
+      const progress = { loaded, total: 100 }
+      if (operation === 'upload') xhr.upload.onprogress!(progress)
+      else xhr.onprogress!(progress)
+      await vi.advanceTimersByTimeAsync(45_000)
+    }
+    expect(onFail).not.toHaveBeenCalled()
 
-  await vi.advanceTimersByTimeAsync(MINUTE_MS)
-  expect(onFail).toHaveBeenCalledExactlyOnceWith('upload:fail timeout')
-  vi.useRealTimers()
-})
+    await vi.advanceTimersByTimeAsync(MINUTE_MS)
+    expect(onFail).toHaveBeenCalledExactlyOnceWith(`${operation}:fail timeout`)
+    vi.useRealTimers()
+  },
+)
 
 test.each([
   { status: 200, percents: [100] },

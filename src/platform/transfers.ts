@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '#shared/durations'
 import { PlatformError } from './errors'
-import { sendXhr } from './xhr'
+import { sendXhr, type XhrReply, type XhrRequest } from './xhr'
 import * as files from './files'
 import type { HttpReply } from './network'
 
@@ -45,32 +45,44 @@ export function upload({
     for (const [field, value] of Object.entries(fields ?? {})) form.append(field, value)
     form.append(name ?? 'file', file, info.name) // last: object stores ignore fields after the file
 
-    const stallTimer = createStallTimer(signal, timeout)
-    try {
-      const { status, headers, body } = await sendXhr('upload', {
-        ...settings,
-        method: 'POST',
-        body: form,
-        timeout: 0,
-        signal: stallTimer.signal,
-        onSent({ loaded, total }) {
-          stallTimer.reset()
-          onProgress?.({ percent: percentOf(loaded, total), sent: loaded, total })
-        },
-      })
-      return { status, headers, data: body }
-    } catch (error) {
-      throw stallTimer.hasStalled() ? new PlatformError('upload', 'timeout') : error
-    } finally {
-      stallTimer.stop()
-    }
+    const { status, headers, body } = await sendUntilStalled('upload', signal, timeout, (onData) => ({
+      ...settings,
+      method: 'POST',
+      body: form,
+      onSent({ loaded, total }) {
+        onData()
+        onProgress?.({ percent: percentOf(loaded, total), sent: loaded, total })
+      },
+    }))
+    return { status, headers, data: body }
   })
+}
+
+/** Sends a request without a time limit, unless it stalls: the request calls `onData` whenever it makes progress. */
+async function sendUntilStalled<Body = string>(
+  operation: string,
+  signal: AbortSignal,
+  timeoutMs: number,
+  request: (onData: () => void) => XhrRequest,
+): Promise<XhrReply<Body>> {
+  const stallTimer = createStallTimer(signal, timeoutMs)
+  try {
+    return await sendXhr<Body>(operation, {
+      ...request(stallTimer.reset),
+      timeout: 0,
+      signal: stallTimer.signal,
+    })
+  } catch (error) {
+    throw stallTimer.hasStalled() ? new PlatformError(operation, 'timeout') : error
+  } finally {
+    stallTimer.stop()
+  }
 }
 
 export interface Download {
   url: string
   headers?: Record<string, string>
-  /** Stall timeout in ms; without a document folder, the limit of the whole download. */
+  /** Stall timeout in ms. */
   timeout?: number
   onProgress?: (progress: { percent: number; received: number; total: number }) => void
 }
@@ -140,16 +152,17 @@ function createStallTimer(signal: AbortSignal, timeoutMs: number) {
 }
 
 async function downloadToMemory(
-  { onProgress, ...settings }: Download,
+  { timeout = STALL_TIMEOUT_MS, onProgress, ...settings }: Download,
   signal: AbortSignal,
 ): Promise<Downloaded> {
-  const { status, headers, body } = await sendXhr<Blob>('download', {
+  const { status, headers, body } = await sendUntilStalled<Blob>('download', signal, timeout, (onData) => ({
     ...settings,
     replyType: 'blob',
-    signal,
-    onReceived: ({ loaded, total }) =>
-      onProgress?.({ percent: percentOf(loaded, total), received: loaded, total }),
-  })
+    onReceived({ loaded, total }) {
+      onData()
+      onProgress?.({ percent: percentOf(loaded, total), received: loaded, total })
+    },
+  }))
   return { status, headers, path: await files.save(body, fileNameOf(settings.url)) }
 }
 
