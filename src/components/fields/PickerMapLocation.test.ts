@@ -51,3 +51,27 @@ test("a tapped place stays selected when the phone's position arrives later", as
   await flushPromises()
   expect(sheet.emitted('confirm')).toMatchObject([[{ name: '西溪展馆', lat: 30.2 }]])
 })
+
+test('relocating works even if the address of a dragged point arrives first', async () => {
+  privacy.markAgreed()
+  let locate: PositionCallback = () => {}
+  vi.stubGlobal('navigator', {
+    ...navigator,
+    geolocation: { getCurrentPosition: (done: PositionCallback) => (locate = done) },
+  })
+  const address = deferredReply<object>()
+  const nothing = { body: { status: 0, data: [] } }
+  fakeServer(({ query }) => (query.apiPath === '/ws/geocoder/v1/' ? address.reply : nothing))
+  const MapView = { template: '<i />', methods: { centre: async () => ({ latitude: 1, longitude: 2 }) } }
+  const props = { visible: true, initLocation: { name: '馆', address: '路', lat: 1, lng: 1 } }
+  const sheet = mount(PickerMapLocation, { props, global: { stubs: { MapView } } })
+  sheet.findComponent(MapView).vm.$emit('regionChange', { type: 'end' })
+  await flushPromises()
+
+  await sheet.get('.locate').trigger('click')
+  address.give({ body: { status: 0, result: { address: '文三路 9 号' } } })
+  await flushPromises()
+  locate({ coords: { ...POINT, accuracy: 5 } } as GeolocationPosition)
+  await flushPromises()
+  expect(sheet.vm.tempLocationObj?.lat).toBeCloseTo(POINT.latitude, 1)
+})
