@@ -1,6 +1,6 @@
 // `npm run bench`: measures how fast the app feels on an average phone. Only prints its results, and never fails.
 import { spawn } from 'node:child_process'
-import { browser as findBrowser, buildApp, installPackages, stop } from './setup.mjs'
+import { buildApp, ensureBrowser, installPackages, stop } from './setup.mjs'
 
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
@@ -23,7 +23,7 @@ const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
   stdio: ['ignore', 'ignore', 'inherit'],
 })
 const { chromium, devices } = await import('@playwright/test')
-const browser = await chromium.launch({ executablePath: await findBrowser() })
+const browser = await chromium.launch({ executablePath: await ensureBrowser() })
 let slowdown = 1
 try {
   await waitForServer()

@@ -1,10 +1,10 @@
 // `npm run dev`: starts the server, and the app with hot reload.
-import { installPackages, run, settings, tool } from './setup.mjs'
+import { installPackages, run, runTool, settings } from './setup.mjs'
 
 await installPackages()
 const programs = [
   run(process.execPath, ['--watch', '--import', 'tsx', 'server/main.ts'], { ...settings(), WITH_VITE: '1' }),
-  tool('vite', ['--host'], settings()),
+  runTool('vite', ['--host'], settings()),
 ]
 await Promise.race(programs)
 process.emit('SIGINT', 'SIGINT') // "q" only ends Vite: the server would go on and keep its port

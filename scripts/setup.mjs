@@ -83,7 +83,7 @@ function exitWithSignal(signal) {
 }
 
 /** Runs a command-line tool of the installed packages. */
-export const tool = (name, args, env) => run(join('node_modules', '.bin', name), args, env)
+export const runTool = (name, args, env) => run(join('node_modules', '.bin', name), args, env)
 
 const hasContent = (name, value) => existsSync(name) && readFileSync(name, 'utf8') === value
 
@@ -138,7 +138,7 @@ function fingerprint(paths) {
 }
 
 /** Settings that become part of the build. They include the public key with which apps verify updates. */
-export function builtIn(env) {
+export function buildSettings(env) {
   const builtInSettings = Object.entries(env).filter(([name]) => /^(VITE|OPERATOR)_/.test(name))
   return { VITE_UPDATE_KEY: publicKey(privateKey(env)), ...Object.fromEntries(builtInSettings.sort()) }
 }
@@ -154,7 +154,7 @@ export async function buildApp(before = async () => {}) {
   const env = settings()
   const error = folderError(env.DATA_DIR || 'data') // contains the key for the build
   if (error) stop(error)
-  const builtInSettings = builtIn(env)
+  const builtInSettings = buildSettings(env)
   const files = fingerprint([
     'src',
     'shared',
@@ -182,7 +182,7 @@ async function build(sources, builtInSettings, before) {
   console.log('Building the app …')
   const next = newBuildFolder()
   const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // several builds may run at once
-  const code = await tool('vite', ['build', ...options], builtInSettings)
+  const code = await runTool('vite', ['build', ...options], builtInSettings)
   if (code) return code
   writeFileSync(join(next, SOURCE_HASH_FILE), sources)
   rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
@@ -237,7 +237,7 @@ export async function findBrowser() {
 }
 
 /** Returns the Chromium for the browser tests, and installs one if there is none. */
-export async function browser() {
+export async function ensureBrowser() {
   const found = await findBrowser()
   if (found) return found
 
@@ -254,7 +254,7 @@ export async function browser() {
       // `stop` below says what to do
     }
   } else {
-    await tool('playwright', ['install', 'chromium'])
+    await runTool('playwright', ['install', 'chromium'])
   }
   return (
     (await findBrowser()) ??

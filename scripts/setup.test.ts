@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { builtIn, settings } from './setup.mjs'
+import { buildSettings, settings } from './setup.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
 
 function folder(): string {
@@ -20,7 +20,7 @@ test('a setting comes from the environment, or else from the file', () => {
 
 test('another data folder needs another build, since its update key is built in', () => {
   const [one, other] = [{ DATA_DIR: folder() }, { DATA_DIR: folder() }]
-  expect(builtIn(one)).toEqual({ VITE_UPDATE_KEY: publicKey(privateKey(one)) })
-  expect(builtIn(one)).not.toEqual(builtIn(other))
-  expect(builtIn({ ...one, OPERATOR_NAME: '甲', PORT: '1' })).toMatchObject({ OPERATOR_NAME: '甲' })
+  expect(buildSettings(one)).toEqual({ VITE_UPDATE_KEY: publicKey(privateKey(one)) })
+  expect(buildSettings(one)).not.toEqual(buildSettings(other))
+  expect(buildSettings({ ...one, OPERATOR_NAME: '甲', PORT: '1' })).toMatchObject({ OPERATOR_NAME: '甲' })
 })

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
-const FILES = 10
+const FILE_COUNT = 10
 
 /** Fake Vite that writes ten files. Before file `END_BEFORE`, it sends a signal to the process that called it. */
 const BUILD_TOOL = `#!/usr/bin/env node
@@ -14,7 +14,7 @@ const { mkdirSync, writeFileSync } = require('node:fs')
 const { VITE_NAME, END_BEFORE, SIGNAL, GROUP } = process.env
 const folder = process.argv[process.argv.indexOf('--outDir') + 1]
 mkdirSync(folder, { recursive: true })
-for (let file = 0; file < ${FILES}; file++) {
+for (let file = 0; file < ${FILE_COUNT}; file++) {
   if (String(file) === END_BEFORE) {
     process.kill(GROUP ? 0 : process.ppid, SIGNAL)
     if (SIGNAL !== 'SIGKILL') return setInterval(() => {}, 1000) // until it is ended itself
@@ -73,7 +73,7 @@ function project() {
   }
 }
 
-const filesOf = (name: string): string[] => Array(FILES).fill(name)
+const filesOf = (name: string): string[] => Array(FILE_COUNT).fill(name)
 
 test('an interrupted build leaves the previous app complete, and the next build succeeds', async () => {
   const { folder, run, app } = project()
@@ -87,7 +87,7 @@ test('an interrupted build leaves the previous app complete, and the next build 
     { SIGNAL: 'SIGKILL' },
   ]
   await Promise.all(
-    Array.from({ length: FILES }, async (_, file) => {
+    Array.from({ length: FILE_COUNT }, async (_, file) => {
       const signal = signals[file % signals.length]
       const { output, exit } = await build({ VITE_NAME: 'new', END_BEFORE: String(file), ...signal })
       expect(exit).toBe(signal.SIGNAL)

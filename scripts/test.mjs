@@ -1,7 +1,7 @@
 // `npm test`: runs all checks and tests, and prints a summary.
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { runChecks } from './checks.mjs'
-import { browser, buildApp, installPackages, tool } from './setup.mjs'
+import { buildApp, ensureBrowser, installPackages, runTool } from './setup.mjs'
 import { checkBundleSize } from './bundleSize.mjs'
 
 const UNIT_REPORT = '.cache/unit-tests.json'
@@ -15,7 +15,7 @@ const read = (name) => JSON.parse(readFileSync(name, 'utf8'))
 async function unitTests() {
   mkdirSync('.cache', { recursive: true })
   const reporters = ['--reporter=default', '--reporter=./scripts/unitReport.ts']
-  const code = await tool('vitest', ['run', ...reporters], { UNIT_REPORT })
+  const code = await runTool('vitest', ['run', ...reporters], { UNIT_REPORT })
   const report = read(UNIT_REPORT)
   counts.passed += report.passed
   counts.failed += report.failed
@@ -25,8 +25,8 @@ async function unitTests() {
 
 async function browserTests() {
   rmSync('.cache/e2e', { recursive: true, force: true })
-  const code = await tool('playwright', ['test', '--reporter=list,json'], {
-    CHROMIUM: await browser(),
+  const code = await runTool('playwright', ['test', '--reporter=list,json'], {
+    CHROMIUM: await ensureBrowser(),
     PLAYWRIGHT_JSON_OUTPUT_NAME: BROWSER_REPORT,
   })
   const { stats } = read(BROWSER_REPORT)

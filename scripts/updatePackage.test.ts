@@ -58,7 +58,7 @@ test.each([
   await expect(open(make())).rejects.toMatchObject({ code })
 })
 
-test('an app without a key takes no package', async () => {
+test('an app without a key refuses every package', async () => {
   await expect(open(makePackage(folder, offered, key), { ...app, key: '' })).rejects.toMatchObject({
     code: 1,
   })

@@ -133,12 +133,18 @@ test.each([
 )
 
 /** Converting this to a text or a number throws. */
-const NO_VALUE = { toString: 1, valueOf: 1 }
+const UNCONVERTIBLE = { toString: 1, valueOf: 1 }
 
 test.each([
-  { url: '/open/group/save', sent: { specs: [{ departure: '上海', price: NO_VALUE, quantity: NO_VALUE }] } },
-  { url: '/open/visa/save', sent: { files: [{ filenum: NO_VALUE, feidemo: NO_VALUE }] } },
-  { url: '/open/chat/group/manage', sent: { adminChanges: [{ userId: NO_VALUE, role: NO_VALUE }] } },
+  {
+    url: '/open/group/save',
+    sent: { specs: [{ departure: '上海', price: UNCONVERTIBLE, quantity: UNCONVERTIBLE }] },
+  },
+  { url: '/open/visa/save', sent: { files: [{ filenum: UNCONVERTIBLE, feidemo: UNCONVERTIBLE }] } },
+  {
+    url: '/open/chat/group/manage',
+    sent: { adminChanges: [{ userId: UNCONVERTIBLE, role: UNCONVERTIBLE }] },
+  },
 ])('$url ignores an object in place of a text within a list', async ({ url, sent }) => {
   const { user } = await startServer()
   const owner = user()
@@ -190,7 +196,7 @@ test.each([
   60_000,
 )
 
-test('GET endpoints that write are rate limited, and no list can be read to its end', async () => {
+test('GET endpoints that write are rate limited, and no list can be paged beyond MAX_ROWS', async () => {
   const { app, context, user, anna } = await startWithAnna()
   const { db } = context
   const querySpies = (['get', 'all', 'column'] as const).map((name) => vi.spyOn(db, name))
@@ -220,7 +226,7 @@ test('GET endpoints that write are rate limited, and no list can be read to its 
         ([sql, values]) => Number(Object(values)[/OFFSET :(\w+)/.exec(sql)?.[1] ?? '']) || 0,
       ),
     )
-    if (Math.max(...depths) > MAX_ROWS) failures.push(`${url} reads a list to its end`)
+    if (Math.max(...depths) > MAX_ROWS) failures.push(`${url} pages too far into a list`)
 
     const written = db.value('SELECT total_changes()')
     await read({ p: 0, page: 0 })
@@ -234,7 +240,7 @@ const MAX_BYTES = 200 * 1024
 
 test('no reply is larger than 200 KB, even with the longest texts and lists', async () => {
   const { app, context, heavyUser } = await startWithHeavyUser()
-  const contents = context.db.column('SELECT min(id) FROM content GROUP BY kind')
+  const contentIds = context.db.column('SELECT min(id) FROM content GROUP BY kind')
   const sizes: [number, string][] = []
   for (const { method, url } of paths.filter((path) => path.method === 'GET')) {
     const names = parameterNames(url)
@@ -244,15 +250,15 @@ test('no reply is larger than 200 KB, even with the longest texts and lists', as
     const queries = [
       { id: 1 },
       ...types.map((type) => ({ id: 1, type })),
-      ...(isOfContent ? contents : []).map((id) => ({ id })),
+      ...(isOfContent ? contentIds : []).map((id) => ({ id })),
     ]
     for (const { id, ...more } of queries) {
-      const all = { pageSize: 10_000, limit: 10_000, count: 10_000, keyword: '展' }
-      const of = { id, lordid: id, activityId: id, userId: 1, talkid: 1, sessionId: 1, groupId: 1 }
+      const maxSizes = { pageSize: 10_000, limit: 10_000, count: 10_000, keyword: '展' }
+      const ids = { id, lordid: id, activityId: id, userId: 1, talkid: 1, sessionId: 1, groupId: 1 }
       const { body } = await app.inject({
         method,
         url: url.replace(/:\w+/g, `${id}`),
-        query: toStrings({ ...all, ...of, ...more }),
+        query: toStrings({ ...maxSizes, ...ids, ...more }),
         headers: { authorization: heavyUser.token, host: 'a'.repeat(8000) },
       })
       sizes.push([Buffer.byteLength(body), url])

@@ -22,7 +22,7 @@ function runServer(env: NodeJS.ProcessEnv): Promise<{ code: number | null; outpu
   })
 }
 
-test('without demo data, a start creates a private, empty database and reports a damaged one', async () => {
+test('without demo data, a start creates a private, empty database, and reports a damaged one or a taken port', async () => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true }))
   const database = join(DATA_DIR, 'baizhou.sqlite')

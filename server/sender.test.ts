@@ -20,7 +20,7 @@ test('a sender module without the expected exports is refused', async () => {
   )
 })
 
-test('a code that could not be sent does not count against the resend delay, and is not logged', async () => {
+test('a code that could not be sent is not logged, and can be requested again at once, five times in ten minutes', async () => {
   const { context, guest, clock } = await startServer()
   const sent: string[] = []
   Object.assign(globalThis, { sent, isDown: true })

@@ -147,8 +147,8 @@ export function fill(context: Context): void {
   mark(20_000, 'nolike', SIZE.contents)
 
   repeat(SIZE.comments, (i) => {
-    const answered = i > 20_000 && i % 3 === 0
-    const parent = answered
+    const isReply = i > 20_000 && i % 3 === 0
+    const parent = isReply
       ? db.get<{ id: number; content_id: number }>(
           'SELECT id, content_id FROM comments WHERE id = ?',
           skewedRandom(10_000),

@@ -12,13 +12,13 @@ const MAX_CHARS_OUTSIDE_STRINGS = 16 * 1024
  */
 export function isTooComplex(text: string): boolean {
   const maxOutsideStrings = text.length > DEFAULT_BODY_LIMIT ? MAX_CHARS_OUTSIDE_STRINGS : Infinity
-  let isString = false
+  let isInString = false
   let outsideStrings = 0
   let depth = 0
   for (let i = 0; i < text.length && outsideStrings <= maxOutsideStrings && depth <= MAX_DEPTH; i++) {
     const char = text[i]
-    if (char === '"') isString = !isString
-    else if (isString) {
+    if (char === '"') isInString = !isInString
+    else if (isInString) {
       if (char === '\\') i += 1 // skips the escaped character
     } else {
       outsideStrings += 1

@@ -9,14 +9,14 @@ export class RateLimiter {
   constructor(private readonly now: () => number) {}
 
   /** Counts one more `deed` of a user or IP address. After `most` in a minute, it is refused with 429. */
-  consume(deed: string, who: string | number, most: number): void {
+  consume(action: string, who: string | number, max: number): void {
     const minute = Math.floor(this.now() / MINUTE_MS)
     if (minute !== this.minute) this.counts.clear()
     this.minute = minute
 
-    const key = `${deed} ${who}`
+    const key = `${action} ${who}`
     const count = (this.counts.get(key) ?? 0) + 1
-    if (count > most) fail(429, '操作太频繁，请稍后再试')
+    if (count > max) fail(429, '操作太频繁，请稍后再试')
     this.counts.set(key, count)
   }
 }

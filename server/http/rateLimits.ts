@@ -47,11 +47,11 @@ export function enforceRateLimits(app: FastifyInstance, context: Context): void 
     const isRead = READS.includes(request.method)
     if (bodyLimit > DEFAULT_BODY_LIMIT) requireUser(request)
     if (!isRead && !url?.startsWith('/open/auth/')) requireFreeDisk(context)
-    const most = config.perMinute ?? (isRead ? Infinity : WRITES_PER_MINUTE)
-    if (!url || most === Infinity) return
+    const max = config.perMinute ?? (isRead ? Infinity : WRITES_PER_MINUTE)
+    if (!url || max === Infinity) return
 
     const { userId } = request
-    if (userId) context.rateLimiter.consume(url, userId, most)
-    else context.rateLimiter.consume(url, request.ip, most * GUESTS_PER_ADDRESS)
+    if (userId) context.rateLimiter.consume(url, userId, max)
+    else context.rateLimiter.consume(url, request.ip, max * GUESTS_PER_ADDRESS)
   })
 }

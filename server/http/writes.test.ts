@@ -225,7 +225,7 @@ test('the counters of content, comments and users are correct, also after an acc
     fans: context.db.value('SELECT fans FROM users WHERE id = ?', author.id),
     commentLikes: context.db.value('SELECT likes FROM comments WHERE id = ?', kept),
   })
-  const both = {
+  const withFan = {
     likes: 2,
     collects: 1,
     views: 2,
@@ -235,9 +235,9 @@ test('the counters of content, comments and users are correct, also after an acc
     fans: 2,
     commentLikes: 1,
   }
-  expect(counts()).toEqual(both)
+  expect(counts()).toEqual(withFan)
   await fan.postJson('/open/auth/deleteAccount', { keepContent: false })
-  const one = {
+  const withoutFan = {
     likes: 1,
     collects: 0,
     views: 1,
@@ -247,5 +247,5 @@ test('the counters of content, comments and users are correct, also after an acc
     fans: 1,
     commentLikes: 0,
   }
-  expect(counts()).toEqual(one)
+  expect(counts()).toEqual(withoutFan)
 })

@@ -35,7 +35,7 @@ test('no demo activity has more guests than places', async () => {
 })
 
 test.each(['00:05', '12:00', '23:55'])(
-  'exhibitions are open on the day of a start at %s, and tours leave on whole days',
+  'demo data created at %s has open exhibitions, and tours that leave at midnight',
   async (time) => {
     const { context, clock } = await startServer()
     clock.now = Date.parse(`2027-02-28T${time}:00+08:00`)

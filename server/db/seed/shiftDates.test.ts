@@ -23,7 +23,7 @@ async function startDemo() {
 
 test('a year later the demo data is as recent as on its first day, and what users did keeps its dates', async () => {
   const { context, clock, get, post, running } = await startDemo()
-  const alive = async () => ({
+  const loadShownData = async () => ({
     exhibitions: (await running()).length,
     activities: (await get('/open/api/activity/list', { pageSize: 50 })).data.list.length,
     figures: (await get('/open/creator/dashboard', { days: 7 })).data.stats,
@@ -34,7 +34,7 @@ test('a year later the demo data is as recent as on its first day, and what user
       ],
     ),
   })
-  const first = await alive()
+  const first = await loadShownData()
   expect(first.figures.liulan).toBeGreaterThan(100)
   expect(first.orders).toContainEqual(['待支付', expect.any(Number)])
   const [commented, ...others] = (await running()).map(({ id }) => id)
@@ -58,7 +58,7 @@ test('a year later the demo data is as recent as on its first day, and what user
   context.db.run('ALTER TABLE content ADD COLUMN seen_at INT') // as after an update
   for (const _start of ['first', 'second']) expect(shiftDemoData(context)).toBe(true)
   expect((await running()).map(({ id }) => id)).toEqual(others)
-  expect(await alive()).toEqual({
+  expect(await loadShownData()).toEqual({
     ...first,
     exhibitions: others.length,
     figures: { ...first.figures, pinglun: expect.any(Number) },

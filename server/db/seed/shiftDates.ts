@@ -56,8 +56,8 @@ export function shiftDemoData(context: Context): boolean {
   db.transaction(() => {
     untrackChangedRows(db, record.columns)
     for (const name of tables) {
-      const moved = timeColumnsOf(db, name).map((column) => `${column} = ${shiftedValue(name, column)}`)
-      db.run(`UPDATE ${name} SET ${moved} WHERE id IN ${idsIn(name)}`, { ms })
+      const assignments = timeColumnsOf(db, name).map((column) => `${column} = ${shiftedValue(name, column)}`)
+      db.run(`UPDATE ${name} SET ${assignments} WHERE id IN ${idsIn(name)}`, { ms })
     }
     shiftDateTexts(db, ms)
     recountDays(db)
@@ -99,7 +99,7 @@ const idsIn = (name: Table): string => `(SELECT id FROM demo WHERE name = '${nam
 function untrackChangedRows(db: Database, columns: DemoRecord['columns']): void {
   const untrack = (name: Table, which: string) =>
     db.run(`DELETE FROM demo WHERE name = '${name}' AND ${which}`)
-  const foreign = (name: Table, column: string) =>
+  const selectUntracked = (name: Table, column: string) =>
     `SELECT ${column} FROM ${name} WHERE id NOT IN ${idsIn(name)}`
 
   for (const name of tables)
@@ -107,7 +107,10 @@ function untrackChangedRows(db: Database, columns: DemoRecord['columns']): void 
       name,
       `NOT EXISTS(SELECT 1 FROM ${name} WHERE id = demo.id AND json_array(${columns[name]}) = demo.row)`,
     )
-  untrack('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
+  untrack(
+    'content',
+    `id IN (${selectUntracked('comments', 'content_id')} UNION ${selectUntracked('orders', 'content_id')})`,
+  )
   for (const name of ['comments', 'orders'] as const)
     untrack(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)
   for (const [name, list] of [
@@ -115,7 +118,7 @@ function untrackChangedRows(db: Database, columns: DemoRecord['columns']): void 
     ['notices', 'user_id'],
     ['marks', 'user_id, kind'],
   ] as const)
-    untrack(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${foreign(name, list)}))`)
+    untrack(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${selectUntracked(name, list)}))`)
 }
 
 /** Shifts dates within texts, such as the opening days of an exhibition. */

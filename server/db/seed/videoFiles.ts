@@ -40,15 +40,14 @@ export function videoFileFields(name: VideoFile): object {
   return { videos: key, videoWidth: width, videoHeight: height }
 }
 
-/** Length of each video. */
-const SECONDS = 24
+const VIDEO_SECONDS = 24
 
 /** A voice message: five seconds from a tea table. */
 export const VOICE = fileKey('voice.m4a')
 
 export function addVideoFiles(context: Context): void {
   for (const { name, width, height } of Object.values(VIDEO_FILES))
-    addFile(context, AUTHOR_IDS.videos, name, bytesOf(name), { width, height, seconds: SECONDS })
+    addFile(context, AUTHOR_IDS.videos, name, bytesOf(name), { width, height, seconds: VIDEO_SECONDS })
   addFile(context, AUTHOR_IDS.designer, 'voice.m4a', bytesOf('voice.m4a'))
 }
 

@@ -187,18 +187,18 @@ test('a session ends after 30 days without use', async () => {
   expect(await isSignedIn()).toBe(false)
 })
 
-test("deleting an account deletes its own pictures, except another user's avatar", async () => {
+test("deleting an account deletes the pictures it uploaded, except another user's avatar", async () => {
   const { context, user } = await startServer()
   const [anna, ben, cleo] = [user(), user(), user()]
-  const personalColumns = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
-  const foreign = addFile(context, ben.id, 'avatar.png', Buffer.from('2'))
+  const cover = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
+  const borrowed = addFile(context, ben.id, 'avatar.png', Buffer.from('2'))
   const shared = addFile(context, anna.id, 'face.png', Buffer.from('3'))
-  context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', personalColumns, foreign, anna.id)
+  context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', cover, borrowed, anna.id)
   context.db.run('UPDATE users SET avatar = ? WHERE id = ?', shared, cleo.id)
 
   await anna.post('/open/auth/deleteAccount', { keepContent: false })
-  expect(readdirSync(context.filesDir).sort()).toEqual([foreign, shared].sort())
-  expect(context.db.column('SELECT key FROM files').sort()).toEqual([foreign, shared].sort())
+  expect(readdirSync(context.filesDir).sort()).toEqual([borrowed, shared].sort())
+  expect(context.db.column('SELECT key FROM files').sort()).toEqual([borrowed, shared].sort())
 })
 
 /** Columns without personal data. The last two are counters that follow the deleted marks. */
@@ -230,12 +230,12 @@ test('other requests are answered while an account with a thousand posts is dele
   for (let i = 0; i < 1000; i++) addContent(context, { kind: KIND.picturePost, user_id: anna.id })
 
   const remainingPosts: number[] = []
-  const gone = anna.post('/open/auth/deleteAccount', { keepContent: false })
+  const deletion = anna.post('/open/auth/deleteAccount', { keepContent: false })
   do {
     await guest.get('/open/home/index')
     remainingPosts.push(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')!)
   } while (remainingPosts.at(-1) && new Set(remainingPosts).size < 4)
-  await gone
+  await deletion
   expect(new Set(remainingPosts).size).toBe(4)
 })
 

@@ -26,8 +26,12 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/loginByCode', (request) => {
-    const [phone, code, name] = [text(request, 'phone'), text(request, 'code'), text(request, 'clientId', 64)]
-    return signIn(context, verifyLoginCode(context, phone, code, name, request.ip), request.ip)
+    const [phone, code, clientId] = [
+      text(request, 'phone'),
+      text(request, 'code'),
+      text(request, 'clientId', 64),
+    ]
+    return signIn(context, verifyLoginCode(context, phone, code, clientId, request.ip), request.ip)
   })
 
   app.post('/open/auth/logout', (request) => {

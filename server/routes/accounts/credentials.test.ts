@@ -39,11 +39,11 @@ test.each([
 ])('a login that is running while the $column changes is refused', async ({ column, value }) => {
   const { context, user } = await startServer()
   const { id } = user({ phone: OLD, password: await hashPassword('harbour-7') })
-  const thief = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // is checking the password now
+  const runningLogin = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // is checking the password now
   context.db.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, id)
   endSessions(context, id)
 
-  await expect(thief).rejects.toThrow('手机号或密码错误')
+  await expect(runningLogin).rejects.toThrow('手机号或密码错误')
   expect(context.db.value('SELECT count(*) FROM tokens')).toBe(0)
 })
 

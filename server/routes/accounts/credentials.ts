@@ -14,7 +14,10 @@ import {
 } from '../../services/accounts/credentials'
 import type { CurrentSession } from '../../services/accounts/sessions'
 
-const askerOf = ({ headers, ip }: FastifyRequest): CurrentSession => ({ token: headers.authorization!, ip })
+const currentSession = ({ headers, ip }: FastifyRequest): CurrentSession => ({
+  token: headers.authorization!,
+  ip,
+})
 
 /** Password, phone number and e-mail address. Every change requires a verification code. */
 export const credentialRoutes: Routes = (app, context) => {
@@ -24,7 +27,7 @@ export const credentialRoutes: Routes = (app, context) => {
   app.post('/open/mine/password/update-by-code', perMinute(10), async (request) => {
     const password = await preparePassword(context, requireUser(request), rawText(request, 'newPwd'))
     const me = requireUser(request)
-    changePassword(context, me, password, text(request, 'code'), askerOf(request))
+    changePassword(context, me, password, text(request, 'code'), currentSession(request))
   })
 
   app.post('/open/mine/phone/send-code', (request) =>
@@ -36,7 +39,7 @@ export const credentialRoutes: Routes = (app, context) => {
       requireUser(request),
       text(request, 'newPhone'),
       text(request, 'code'),
-      askerOf(request),
+      currentSession(request),
     ),
   )
 

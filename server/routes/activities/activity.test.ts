@@ -133,9 +133,9 @@ test('a sign-up checks the shown price and time, free places and earlier sign-up
 })
 
 test.each([
-  { rule: 'that is over', from: -3, data: {}, msg: '活动已结束，无法报名' },
-  { rule: 'after its deadline', from: 5, data: { deadline: '2026-03-10 11:00' }, msg: '报名已截止' },
-])('signing up for an activity $rule is refused', async ({ from: startsInHours, data, msg }) => {
+  { rule: 'that is over', startsInHours: -3, data: {}, msg: '活动已结束，无法报名' },
+  { rule: 'after its deadline', startsInHours: 5, data: { deadline: '2026-03-10 11:00' }, msg: '报名已截止' },
+])('signing up for an activity $rule is refused', async ({ startsInHours, data, msg }) => {
   const server = await startServer()
   const id = addActivity(server, server.user().id, startsInHours, { title: '茶会', data })
   const form = { activityId: id, quantity: 1, registrants: JSON.stringify([registrant]) }
@@ -322,14 +322,14 @@ test('a public activity can only become a draft if its author got no reply and n
   expect(await isVisible()).toBe(false)
 })
 
-test("a user's activity page shows what they organise and, unless hidden, their preferences", async () => {
+test("a user's activity page shows what they organise and, unless hidden, their preferences and history", async () => {
   const server = await startServer()
   const { user, context } = server
   const [me, other] = [user(), user()]
   const cat_id = context.db.insert('dics', { type: 8, name: '去见' })
   const next = addActivity(server, me.id, 5, { title: '明天', cat_id })
-  const past = addActivity(server, other.id, 2, { title: '茶会', cat_id })
-  const form = { activityId: past, quantity: 1, registrants: JSON.stringify([registrant]) }
+  const joined = addActivity(server, other.id, 2, { title: '茶会', cat_id })
+  const form = { activityId: joined, quantity: 1, registrants: JSON.stringify([registrant]) }
   await me.post('/open/api/activity/signup', form)
 
   const pageOf = async () => (await other.get(`/open/api/activity/page/${me.id}`)).data

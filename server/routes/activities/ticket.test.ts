@@ -46,10 +46,10 @@ test('each participant has a ticket, which only the buyer can open', async () =>
     title: '手冲茶会',
     activityTime: '2026-03-12 12:00 ~ 2026-03-12 14:00',
   })
-  const others = first.slice(0, 14) + ((Number(first[14]) + 1) % 10)
+  const unknownId = first.slice(0, 14) + ((Number(first[14]) + 1) % 10)
   for (const [who, id] of [
     [host, first],
-    [buyer, others],
+    [buyer, unknownId],
     [buyer, 1],
     [buyer, ''],
   ] as const)
@@ -91,16 +91,16 @@ test('only the organiser can check in a ticket, once; a second scan tells when i
   expect(await Promise.all([checkIn(), checkIn()])).toEqual(['', '已于 12:03 验票'])
   clock.now += DAY_MS
   expect(await checkIn()).toBe('已于 03-12 12:03 验票')
-  const [, friends] = await wallet()
-  expect(friends.status).toBe(1)
-  expect(await checkIn(host, friends.id)).toBe('活动已结束，无法验票')
+  const [, secondTicket] = await wallet()
+  expect(secondTicket.status).toBe(1)
+  expect(await checkIn(host, secondTicket.id)).toBe('活动已结束，无法验票')
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
 })
 
 test('a ticket can be refunded until 24 hours before the start, which frees the place', async () => {
   const { host, buyer, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const refund = async (id: string, who = buyer) => (await who.post('/open/mine/ticket/refund', { id })).msg
-  const [, { id: friends }] = await wallet()
+  const [, { id: second }] = await wallet()
   expect(await refund(first, host)).toBe('票券不存在')
   expect(await refund(first)).toBe('')
   expect(await refund(first)).toBe('') // repeated after a lost reply
@@ -108,24 +108,24 @@ test('a ticket can be refunded until 24 hours before the start, which frees the 
   expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('票券已退款，无法验票')
 
   clock.now = start_at - 23 * HOUR_MS
-  expect(await refund(friends)).toBe('距活动开始不足24小时，不能退票')
-  await host.post('/open/mine/ticket/checkin', { id: friends })
-  expect(await refund(friends)).toBe('票券已验票，不能退票')
+  expect(await refund(second)).toBe('距活动开始不足24小时，不能退票')
+  await host.post('/open/mine/ticket/checkin', { id: second })
+  expect(await refund(second)).toBe('票券已验票，不能退票')
 })
 
 test('a ticket can be refunded when the activity is cancelled, but not when it is deleted after its end', async () => {
   const { host, buyer, clock, first, activityId, start_at, context } = await teaParty({ price: 9900 })
   const refund = async (): Promise<string> =>
     (await buyer.post('/open/mine/ticket/refund', { id: first })).msg
-  const removedAt = async (time: number): Promise<string> => {
+  const refundAfterDeletionAt = async (time: number): Promise<string> => {
     clock.now = time
     context.db.run('UPDATE content SET deleted_at = NULL WHERE id = ?', activityId)
     await host.post('/open/api/activity/delete', { id: activityId })
     return refund()
   }
-  expect(await removedAt(start_at + 3 * HOUR_MS)).toBe('活动已结束，不能退票')
+  expect(await refundAfterDeletionAt(start_at + 3 * HOUR_MS)).toBe('活动已结束，不能退票')
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
-  expect(await removedAt(start_at - HOUR_MS)).toBe('')
+  expect(await refundAfterDeletionAt(start_at - HOUR_MS)).toBe('')
 })
 
 test('guests are notified when an activity is moved or cancelled, and can get a refund', async () => {
@@ -180,7 +180,7 @@ test.each([
     expectedPlace: undefined,
   },
 ])(
-  'guests are notified of a new address although the place keeps its name: $change',
+  'a move to $change is announced as $expectedPlace, although the place keeps its name',
   async ({ name = '水岸茶室', more, expectedPlace }) => {
     const at = { place: name, address: '外滩1号', lat: 31.24, lng: 121.49 }
     const { host, buyer, activityId } = await teaParty(at)
@@ -197,14 +197,14 @@ test.each([
 test('a ticket of a moved activity can be refunded until it is used or the activity is over', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 9900 })
   const refund = async (id: string) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
-  const [, { id: friends }] = await wallet()
+  const [, { id: second }] = await wallet()
   const times = { startTime: '2026-03-12 11:00', endTime: '2026-03-12 13:00' }
   await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
   expect(await wallet()).toMatchObject([{ moved: true }, { moved: true }])
 
   clock.now = start_at
-  await host.post('/open/mine/ticket/checkin', { id: friends })
-  expect(await refund(friends)).toBe('票券已验票，不能退票')
+  await host.post('/open/mine/ticket/checkin', { id: second })
+  expect(await refund(second)).toBe('票券已验票，不能退票')
   clock.now += HOUR_MS
   for (const end of ['its end', 'its deletion']) {
     expect(await refund(first), end).toBe('活动已结束，不能退票')
@@ -216,19 +216,19 @@ test('a ticket of a moved activity can be refunded until it is used or the activ
 test.each([
   {
     when: 'an upcoming',
-    hours: -HOUR_MS,
+    deletedAfterMs: -HOUR_MS,
     notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
     answer: '',
   },
-  { when: 'a past', hours: 3 * HOUR_MS, notices: [], answer: '活动已结束，不能退票' },
+  { when: 'a past', deletedAfterMs: 3 * HOUR_MS, notices: [], answer: '活动已结束，不能退票' },
 ])(
   'after its organiser has deleted the account, a refund for $when activity gets "$answer"',
-  async ({ hours, notices, answer }) => {
+  async ({ deletedAfterMs, notices, answer }) => {
     const { host, buyer, clock, first, start_at } = await teaParty()
-    clock.now = start_at + hours
+    clock.now = start_at + deletedAfterMs
     await host.postJson('/open/auth/deleteAccount', { keepContent: true })
-    const expectedPlace = (await buyer.get('/open/message/activity')).data
-    expect(expectedPlace.map(({ content }: { content: string }) => content)).toEqual(notices)
+    const shownNotices = (await buyer.get('/open/message/activity')).data
+    expect(shownNotices.map(({ content }: { content: string }) => content)).toEqual(notices)
     clock.now += 9 * HOUR_MS
     expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(answer)
   },
@@ -278,18 +278,18 @@ test('an activity that has begun or ended can still be edited if its time stays 
 test('only a used or void ticket can be removed, and only from the wallet', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty()
   const remove = async (id: string) => (await buyer.post('/open/mine/ticket/delete', { id })).msg
-  const [, { id: friends }] = await wallet()
+  const [, { id: second }] = await wallet()
   clock.now = start_at - HOUR_MS
   expect(await remove(first)).toBe('请先申请退票')
   await host.post('/open/mine/ticket/checkin', { id: first })
   expect(await remove(first)).toBe('')
-  expect(await wallet()).toMatchObject([{ id: friends }])
+  expect(await wallet()).toMatchObject([{ id: second }])
   expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toMatch('已于')
 
   await host.post('/open/api/activity/delete', { id: activityId })
-  expect(await wallet()).toMatchObject([{ id: friends, deleted: true }])
-  expect((await host.post('/open/mine/ticket/checkin', { id: friends })).msg).toBe('活动已取消，票券已失效')
-  expect(await remove(friends)).toBe('')
+  expect(await wallet()).toMatchObject([{ id: second, deleted: true }])
+  expect((await host.post('/open/mine/ticket/checkin', { id: second })).msg).toBe('活动已取消，票券已失效')
+  expect(await remove(second)).toBe('')
   expect(await wallet()).toEqual([])
 })
 
@@ -299,9 +299,9 @@ test('deleting an account frees the unused places of upcoming activities', async
   })
   const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }
   const signUp = async () => (await user().post('/open/api/activity/signup', form)).msg
-  const [, { id: friends }] = await wallet()
+  const [, { id: second }] = await wallet()
   clock.now = start_at - HOUR_MS
-  await host.post('/open/mine/ticket/checkin', { id: friends })
+  await host.post('/open/mine/ticket/checkin', { id: second })
   expect(await signUp()).toBe('名额已满')
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })

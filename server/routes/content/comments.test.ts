@@ -6,10 +6,10 @@ import { startServer } from '../../testing'
 const LIST = '/open/interaction/review/list'
 const ADD = '/open/interaction/review/add'
 
-async function startPost(choice: object = {}) {
+async function startPost(row: object = {}) {
   const server = await startServer()
   const [author, reader] = [server.user({ nickname: 'Author' }), server.user({ nickname: 'Reader' })]
-  const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: author.id, ...choice })
+  const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: author.id, ...row })
   return { ...server, author, reader, lordid }
 }
 
@@ -56,7 +56,7 @@ test.each([
   { who: 'fans', who_comment: 1, writers: ['author', 'friend', 'fan'] },
   { who: 'mutual followers', who_comment: 2, writers: ['author', 'friend'] },
   { who: 'the author', who_comment: 3, writers: ['author'] },
-])('only $who can comment when the author allows only them', async ({ who_comment, writers }) => {
+])('with comments open to $who, only $writers can comment', async ({ who_comment, writers }) => {
   const { context, user, author, reader: friend, lordid } = await startPost({ who_comment })
   const people = { author, friend, fan: user(), stranger: user() }
   addMark(context, friend.id, 'follow', author.id)
@@ -126,7 +126,7 @@ test.each([
   expect((await reader.get(LIST, { lordid })).data.pingluncount).toBe(0)
 })
 
-test('a comment notifies everyone it concerns once, except users who cannot see the post', async () => {
+test('a comment notifies everyone it concerns once, except users who cannot see the post or have blocked the commenter', async () => {
   const { context, user, author, reader, lordid } = await startPost({ power: 4, power_ids: [4] })
   const [friend, excluded, offended] = [user(), user(), user()]
   expect(excluded.id).toBe(4)

@@ -80,12 +80,12 @@ test.each(FORMS)('$form replaces only the version that it was based on', async (
 })
 
 test.each([
-  { path: '/open/api/activity/save', fact: 'maxPeople', value: 5, empty: 0 },
-  { path: '/open/api/activity/save', fact: 'tagNames', value: '聚餐', empty: '' },
-  { path: '/open/group/save', fact: 'feein', value: '机票', empty: '' },
-  { path: '/open/visa/save', fact: 'visatype', value: '商务', empty: '' },
-])('$path keeps $fact if an older app does not send it, and clears it if it is sent empty', async (row) => {
-  const { path, fact: field, value, empty } = row
+  { path: '/open/api/activity/save', field: 'maxPeople', value: 5, empty: 0 },
+  { path: '/open/api/activity/save', field: 'tagNames', value: '聚餐', empty: '' },
+  { path: '/open/group/save', field: 'feein', value: '机票', empty: '' },
+  { path: '/open/visa/save', field: 'visatype', value: '商务', empty: '' },
+])('$path keeps $field if an older app does not send it, and clears it if it is sent empty', async (row) => {
+  const { path, field, value, empty } = row
   const { context, me } = await startWithAuthor()
   const after = async (clientId: string, over: string, more: object) => {
     expect(await me.post(path, { title: '甲', name: '甲', clientId, over, ...more })).toMatchObject({

@@ -14,11 +14,11 @@ async function startWithAuthor() {
   const save = (more: object) => author.postJson('/open/home/txtadd', { ...POST, imgs, ...more })
   const loadDetail = (who: TestUser, lordid: number, preview?: number) =>
     who.get('/open/home/detail', { lordid, ...(preview !== undefined && { preview }) })
-  return { ...server, author, reader, save, look: loadDetail }
+  return { ...server, author, reader, save, loadDetail }
 }
 
 test('a draft is only visible to its author, and publishing it again creates no second post', async () => {
-  const { author, reader, save, look: loadDetail } = await startWithAuthor()
+  const { author, reader, save, loadDetail } = await startWithAuthor()
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
   expect((await loadDetail(reader, id)).code).toBe(404)
 
@@ -28,7 +28,7 @@ test('a draft is only visible to its author, and publishing it again creates no 
 })
 
 test('others see the published version of a post while its author edits a draft of it', async () => {
-  const { author, reader, save, look: loadDetail } = await startWithAuthor()
+  const { author, reader, save, loadDetail } = await startWithAuthor()
   const { data: id } = await save({})
   await save({ lordid: id, statusid: 0, title: '改过的标题' })
 
@@ -47,7 +47,7 @@ test.each([
 ])(
   '$begun saved as a draft after the reply to its publishing was lost is hidden, and dated anew when published',
   async ({ isStored }) => {
-    const { clock, author, reader, save, look: loadDetail } = await startWithAuthor()
+    const { clock, author, reader, save, loadDetail } = await startWithAuthor()
     const lordid = isStored ? (await save({ statusid: 0, clientId: 'begun' })).data : 0
     const { data: id } = await save({ lordid, clientId: 'sent' })
     expect((await loadDetail(reader, id)).code).toBe(0)
@@ -73,7 +73,7 @@ test('only its author can edit a post, and its kind cannot change', async () => 
 })
 
 test('a post for selected users is hidden from others, in lists and by id', async () => {
-  const { user, reader, save, look: loadDetail } = await startWithAuthor()
+  const { user, reader, save, loadDetail } = await startWithAuthor()
   const { data: id } = await save({ datapower: 3, useryes: `${reader.id}`, userno: '7' })
   const other = user()
   const listed = async (who: TestUser) =>

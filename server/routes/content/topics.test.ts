@@ -13,7 +13,7 @@ function addTopic({ context }: TestServer, name: string, posts: number[] = []): 
 
 const namesOf = (answer: { data: { talkname: string }[] }) => answer.data.map(({ talkname }) => talkname)
 
-test('hot topics are ranked by recent views, the long list by all views', async () => {
+test('hot topics are ranked by recent views, the list below them by all views', async () => {
   const server = await startServer()
   const { context, clock, guest, user } = server
   const author = user()

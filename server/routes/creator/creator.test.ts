@@ -68,7 +68,7 @@ test('undone actions are subtracted from the day on which they were counted', as
   expect(await dailyFigures(author, 'pinglun')).toEqual([0, 0, 0, 0, 0, 0, 0])
 })
 
-test("days of the statistics end at midnight of the server's time zone", async () => {
+test('days of the statistics end at midnight in China', async () => {
   const { author, video, user, clock } = await startWithVideo()
   const reader = user()
   for (const time of ['2026-03-10T23:59:59+08:00', '2026-03-11T00:00:00+08:00']) {

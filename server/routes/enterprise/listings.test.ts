@@ -19,7 +19,7 @@ async function startWithShop() {
     me.post(`/open/qiyehao/products/${action}`, { productId, type })
   const listed = async (status: string, type = 'shangpin', typeId = 0) =>
     (await me.get('/open/qiyehao/products', { status, type, typeId })).data.list
-  return { ...server, me, add, addTour, act: runAction, listed }
+  return { ...server, me, add, addTour, runAction, listed }
 }
 
 const idsOf = (rows: { id: number }[]) => rows.map(({ id }) => id)
@@ -42,7 +42,7 @@ test('listings are grouped into drafts, published and offline ones', async () =>
 })
 
 test('a product allows only the actions of its state', async () => {
-  const { addTour, act: runAction, me, context } = await startWithShop()
+  const { addTour, runAction, me, context } = await startWithShop()
   const id = addTour(0)
   const steps = [
     ['withdraw', 409],
@@ -68,14 +68,14 @@ test('a product allows only the actions of its state', async () => {
 })
 
 test('incomplete products and those of other users cannot be submitted for review', async () => {
-  const { add, addTour, act: runAction, user } = await startWithShop()
+  const { add, addTour, runAction, user } = await startWithShop()
   expect((await runAction('submit', add(KIND.visa, 0))).msg).toBe('请填写标题和至少一个完整规格')
   const reply = await user().post('/open/qiyehao/products/submit', { productId: addTour(0) })
   expect(reply.code).toBe(404)
 })
 
 test('an exhibition can only be put online if it is complete, offline and owned by the user', async () => {
-  const { add, act: runAction, user } = await startWithShop()
+  const { add, runAction, user } = await startWithShop()
   const id = add(KIND.exhibition, 6)
   expect((await runAction('online', id, 'zhan')).code).toBe(400)
   const reply = await user().post('/open/qiyehao/products/online', { productId: id, type: 'zhan' })

@@ -37,13 +37,13 @@ async function startWithOrganiser() {
     },
   }
   const save = (more: object) => organiser.postJson('/open/home/txtadd', { ...exhibition, ...more })
-  const move = (action: string, productId: number, who: TestUser = organiser) =>
+  const runAction = (action: string, productId: number, who: TestUser = organiser) =>
     who.post(`/open/qiyehao/products/${action}`, { productId, type: 'zhan' })
-  return { ...server, asia, china, cities, furniture, organiser, reader, exhibition, save, move }
+  return { ...server, asia, china, cities, furniture, organiser, reader, exhibition, save, runAction }
 }
 
 test('an exhibition can be found only while it is online, and its visitors are notified of changes', async () => {
-  const { reader, organiser, china, furniture, exhibition, save, move } = await startWithOrganiser()
+  const { reader, organiser, china, furniture, exhibition, save, runAction } = await startWithOrganiser()
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
   const listed = async () =>
     (await reader.get('/open/durad/zhan/list', { regionId: china, typecode2: furniture })).data.list
@@ -63,23 +63,23 @@ test('an exhibition can be found only while it is online, and its visitors are n
   expect(await search()).toMatchObject([{ title: '华东家具展' }])
   expect((await save({ lordid: id, title: '改' })).msg).toBe('已上架的展会不可编辑，请先下架')
 
-  expect((await move('offline', id, reader)).code).toBe(404)
-  await move('offline', id)
+  expect((await runAction('offline', id, reader)).code).toBe(404)
+  await runAction('offline', id)
   expect(await listed()).toEqual([])
   await save({ lordid: id, statusid: 6, title: '华东家具与家居展' })
   expect((await organiser.get('/open/home/detail', { lordid: id })).data).toMatchObject({
     ...{ statusid: 6, title: '华东家具与家居展', locationName: '东岸会展中心' },
     startdatastj: { listener: '85000', area2: String(china) },
   })
-  expect((await move('online', id)).code).toBe(0)
+  expect((await runAction('online', id)).code).toBe(0)
   expect(await listed()).toMatchObject([{ id, title: '华东家具与家居展' }])
-  expect((await move('online', id)).msg).toBe('展会已上架')
+  expect((await runAction('online', id)).msg).toBe('展会已上架')
 
   const visitor = { comname: '一苇', lxrname: '林', lxrphone: PHONE, cardtype: '护照', cardno: 'E1' }
   await reader.postJson('/open/exhibition/book/ticket', { lordid: id, visitors: [visitor] })
-  await move('offline', id)
+  await runAction('offline', id)
   await save({ lordid: id, shows: { ...exhibition.shows, showtime: '2099-10-10 至 2099-10-13' } })
-  await move('delete', id)
+  await runAction('delete', id)
   expect(await noticeTexts()).toEqual([
     '《华东家具展》已取消',
     '《华东家具展》时间改为2099-10-10至2099-10-13',
@@ -96,14 +96,14 @@ test('publishing a draft again after a lost reply stores the latest text once', 
 })
 
 test.each([
-  { before: 'a draft', known: 0 },
-  { before: 'offline', known: 6 },
+  { before: 'a draft', previousStatus: 0 },
+  { before: 'offline', previousStatus: 6 },
 ])(
   'a form that got no reply to its publishing can return the exhibition to its earlier state: $before',
-  async ({ known: previousStatus }) => {
-    const { context, move, save } = await startWithOrganiser()
+  async ({ previousStatus }) => {
+    const { context, runAction, save } = await startWithOrganiser()
     const { data: lordid } = await save({ clientId: 'first' })
-    await move('offline', lordid)
+    await runAction('offline', lordid)
     context.db.run('UPDATE content SET status = ?', previousStatus)
     const status = () => context.db.value('SELECT status FROM content')
 

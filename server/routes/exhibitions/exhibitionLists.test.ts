@@ -30,11 +30,11 @@ async function listIds(path: string, query = {}): Promise<number[]> {
 }
 
 test('ongoing exhibitions include those that begin or end today, upcoming ones start later', async () => {
-  const [lastDay, opensTonight, tomorrow] = [add(-2), add(0), add(1)]
+  const [lastDay, firstDay, tomorrow] = [add(-2), add(0), add(1)]
   const [over, nextWeek, nextSeason] = [add(-3), add(7), add(90)]
   for (const hour of ['00:10', '23:50']) {
     server.clock.now = Date.parse(`2026-03-10T${hour}:00+08:00`)
-    expect(await listIds('ongoing')).toEqual([lastDay, opensTonight])
+    expect(await listIds('ongoing')).toEqual([lastDay, firstDay])
     expect(await listIds('upcoming')).toEqual([tomorrow, nextWeek])
   }
   expect(await listIds('recommend')).not.toContain(over)

@@ -33,7 +33,7 @@ async function startWithPlaces() {
       apiPath,
       paramsJson: JSON.stringify(parameters),
     })) as unknown
-  return { app, ask: query }
+  return { app, query }
 }
 
 /** A fake map service, which records its requests. */
@@ -41,7 +41,7 @@ async function startMapService(answer: {
   status?: number
   type: string
   body: string
-}): Promise<{ url: string; asked: string[] }> {
+}): Promise<{ url: string; requests: string[] }> {
   const requests: string[] = []
   const service = createServer((request, reply) => {
     requests.push(request.url!)
@@ -53,11 +53,11 @@ async function startMapService(answer: {
     service.close()
     Object.assign(settings, before)
   })
-  return { url: `http://localhost:${(service.address() as AddressInfo).port}`, asked: requests }
+  return { url: `http://localhost:${(service.address() as AddressInfo).port}`, requests }
 }
 
 test('without a map service, queries are answered from the places in the database', async () => {
-  const { ask: query } = await startWithPlaces()
+  const { query } = await startWithPlaces()
   const row = {
     title: HALL.place,
     address: HALL.address,
@@ -83,9 +83,9 @@ test('without a map service, queries are answered from the places in the databas
 })
 
 test("only allowed queries are forwarded to the map service, with the server's key", async () => {
-  const { ask: query } = await startWithPlaces()
+  const { query } = await startWithPlaces()
   const body = { status: 0, data: [{ title: '码头' }], request_id: '1' }
-  const { url, asked: requests } = await startMapService({
+  const { url, requests } = await startMapService({
     type: 'application/json',
     body: JSON.stringify(body),
   })
@@ -104,7 +104,7 @@ test("only allowed queries are forwarded to the map service, with the server's k
 })
 
 test('a query with an object in place of a text finds nothing', async () => {
-  const { ask: query } = await startWithPlaces()
+  const { query } = await startWithPlaces()
   const answer = await query('/ws/place/v1/search', { boundary: { toString: 1, valueOf: 1 } })
   expect(answer).toEqual({ status: 0, message: '', data: [] })
 })
@@ -119,7 +119,7 @@ test('tiles come from the tile service and are cached, else the server draws its
   expect(drawn.body).toContain(HALL.place)
   expect(drawn.body).not.toContain('秘密')
 
-  const { url, asked: requests } = await startMapService({ type: 'image/png', body: 'a picture' })
+  const { url, requests } = await startMapService({ type: 'image/png', body: 'a picture' })
   settings.mapTiles = `${url}/{z}/{x}/{y}.png`
   for (let i = 0; i < 2; i++) expect((await app.inject(TILE)).body).toBe('a picture')
   expect(requests).toEqual(['/14/13712/6696.png'])

@@ -160,8 +160,8 @@ test('an order keeps its travel dates when the tour changes, and new dates start
   const { context, clock } = server
   const { seller, id, order, currentStock } = await startShop(server, { seats: 6, stock: 6 })
   const [buyer, friend, other] = [server.user(), server.user(), server.user()]
-  const [mine, friends] = [(await order(buyer, 2)).data.orderId, (await order(friend, 3)).data.orderId]
-  for (const paid of [mine, friends]) applyTransition(context, paid, 'pay')
+  const [mine, friendsOrder] = [(await order(buyer, 2)).data.orderId, (await order(friend, 3)).data.orderId]
+  for (const paid of [mine, friendsOrder]) applyTransition(context, paid, 'pay')
 
   await seller.post('/open/qiyehao/products/offline', { productId: id })
   await seller.post('/open/group/save', {
@@ -177,8 +177,8 @@ test('an order keeps its travel dates when the tour changes, and new dates start
 
   const loadOrder = async () => (await buyer.get('/open/mine/order/detail', { orderId: mine })).data
   expect(await loadOrder()).toMatchObject({ chuxingTime: '2026-04-09至2026-04-16', statusName: '待出行' })
-  await actAsBuyer(friend, friends, 'refund')
-  await actAsSeller(seller, friends, 'aftersale/confirm')
+  await actAsBuyer(friend, friendsOrder, 'refund')
+  await actAsSeller(seller, friendsOrder, 'aftersale/confirm')
   expect(currentStock()).toBe(3) // places of the old dates are not added to the new ones
 
   clock.now += 9 * DAY_MS + HOUR_MS

@@ -82,7 +82,7 @@ export function addChats(context: Context): void {
     ],
     0.2,
   )
-  quoteFirst(context, chat)
+  addQuote(context, chat)
   context.db.run(
     `UPDATE members SET unread = 2, read_id = (SELECT max(id) - 2 FROM messages WHERE chat_id = ?)
      WHERE chat_id = ? AND user_id = ?`,
@@ -140,7 +140,7 @@ function addMessages(
   )
 }
 
-function quoteFirst({ db }: Context, chatId: number): void {
+function addQuote({ db }: Context, chatId: number): void {
   const idOfText = (text: string) =>
     db.value('SELECT id FROM messages WHERE chat_id = ? AND content = ?', chatId, text)!
   db.run(

@@ -52,11 +52,11 @@ export function addDrafts(context: Context): void {
         published_at: null,
         created_at: context.now() - 30 * HOUR_MS,
       })
-  changePublished(context)
+  addUnpublishedChanges(context)
 }
 
 /** Adds unpublished changes to a public post. */
-function changePublished({ db, now }: Context): void {
+function addUnpublishedChanges({ db, now }: Context): void {
   const post = db.get<{ id: number; title: string }>(
     'SELECT id, title FROM content WHERE user_id = ? AND kind = ? AND public ORDER BY id DESC',
     AUTHOR_IDS.planner,

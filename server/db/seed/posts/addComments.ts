@@ -38,10 +38,10 @@ export function addWithReplies(
   }
   const part = 0.1 + (body.length % 13) / 20
   const parent_id = write(by, body, likes, part, { imgs })
-  let answered: number | null = null
+  let previousReplyId: number | null = null
   replies.forEach(([voice, text, count = 0], i) => {
     const later = part + ((i + 1) / (replies.length + 1)) * (1 - part)
-    answered = write(voice, text, count, later, { parent_id, reply_to: answered })
+    previousReplyId = write(voice, text, count, later, { parent_id, reply_to: previousReplyId })
   })
 }
 

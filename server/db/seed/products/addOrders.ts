@@ -92,9 +92,9 @@ function addOrder(
 }
 
 /** Dates a finished order back to an earlier departure of the tour. */
-function moveToPastTour({ db, now }: Context, orderId: number, length: number): void {
+function moveToPastTour({ db, now }: Context, orderId: number, lengthMs: number): void {
   const home = now() - 6 * DAY_MS
-  const left = home - length
+  const left = home - lengthMs
   db.run(
     `UPDATE orders SET created_at = :booked, changed_at = :home, leaves_at = :left, returns_at = :home, travel = :travel
      WHERE id = :orderId`,
