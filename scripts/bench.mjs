@@ -1,4 +1,4 @@
-// `npm run bench`: measures how fast the app feels on an average phone. Only prints its results, and never fails.
+// `npm run bench`: measures how fast the app feels on an average phone. Slow results are only reported, not a failure.
 import { spawn } from 'node:child_process'
 import { buildApp, ensureBrowser, installPackages, stop } from './setup.mjs'
 

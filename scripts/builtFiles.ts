@@ -4,7 +4,7 @@ import { join, sep } from 'node:path'
 
 export const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('base64')
 
-/** Files of the built app with their hashes, except for the service worker, which always comes from the server. */
+/** Hashes of the built app's files, without source maps and the service worker, which always comes from the server. */
 export function builtFiles(folder: string): Record<string, string> {
   return Object.fromEntries(
     readdirSync(folder, { recursive: true, withFileTypes: true })

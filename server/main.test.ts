@@ -45,7 +45,7 @@ test('without demo data, a start creates a private, empty database, and reports 
     runServer(env),
     runServer({ ...env, PORT: String((other.address() as AddressInfo).port) }),
   ])
-  expect(second).toEqual({ code: 1, output: expect.stringMatching(/^Port \d+ is taken/) }) // checked first
+  expect(second).toEqual({ code: 1, output: expect.stringMatching(/^Port \d+ is taken/) }) // checked before the database
   expect(damaged).toEqual({ code: 1, output: expect.stringMatching(/^The database .* is damaged[^\n]*\n$/) })
   expect(damaged.output).toContain(database)
 })

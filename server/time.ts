@@ -38,7 +38,7 @@ export function parseTime(text: string, zone: TimeZone = null): number | null {
   const offset = (ms: number) => Date.parse(`${formatterOf(zone).format(ms).replace(' ', 'T')}Z`) - ms
   const [before, after] = [offset(asUtc - DAY_MS), offset(asUtc + DAY_MS)]
   const [early, late] = [asUtc - before, asUtc - after]
-  if (offset(early) === before) return early // of an hour that comes twice, the first
+  if (offset(early) === before) return early // in a repeated hour, the first occurrence
   return offset(late) === after ? late : early - (asUtc % HOUR_MS) // a skipped time: the moment of the change
 }
 

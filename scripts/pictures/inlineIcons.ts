@@ -7,7 +7,7 @@ const HOME_ICONS = ['indexsearch', 'ico_cur', 'ico_home', 'ico_find', 'ico_messa
   (name) => `/static/img/${name}.png`,
 )
 
-/** Inlines these icons into the scripts as data URLs: separate requests would delay the first posts. */
+/** Inlines `HOME_ICONS` into the scripts as data URLs: separate requests would delay the first posts. */
 export function inlineIcons(): Plugin {
   const dataUrls = new Map<string, string>()
 

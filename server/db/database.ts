@@ -23,8 +23,8 @@ const RESERVED_BYTES = 4 * 1024 * 1024
 type Parameter = string | number | bigint | Buffer | null | Record<string, unknown>
 
 /**
- * A full-text index only marks deleted entries, in these rows, until it merges its pages. Some pages at a time take a
- * few milliseconds; with 100,000 posts, a full pass takes some hours.
+ * A full-text index only marks deleted entries, in these rows of its data table, until it merges its pages. Merging a
+ * few at a time takes some milliseconds; with 100,000 posts, a full pass takes some hours.
  */
 const TOMBSTONES = 'id >= 1 << 53'
 const MERGE_PAGES = 16
@@ -33,7 +33,7 @@ const DAMAGED = /^SQLITE_(NOTADB|CORRUPT)/
 const INACCESSIBLE = /^SQLITE_(CANTOPEN|READONLY|PERM|IOERR)|^(EACCES|EPERM|EROFS|EISDIR)$/
 const DISK_FULL = /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC|EDQUOT)$/
 
-/** The message tells the operator which file can't be opened, and what to do. */
+/** The message tells the operator why the database can't be used, and what to do. */
 export class UnreadableDatabase extends Error {}
 
 const codeOf = (error: unknown): string => (error as { code?: string }).code ?? ''
@@ -146,7 +146,7 @@ export class Database {
         `INSERT INTO sqlite_stat1 SELECT name, NULL, '${LARGE_TABLE_ROWS}' ${shadowTables} AND name GLOB '*_data'`,
       )
     })
-    this.file.exec('ANALYZE sqlite_schema') // reloads them
+    this.file.exec('ANALYZE sqlite_schema') // reloads the statistics
   }
 
   /** Reserves disk space ahead of time, so that users can still log in when the disk is full. */
@@ -192,7 +192,7 @@ export class Database {
       console.error('VACUUM failed; the next start tries again:', error)
     }
     this.file.pragma('temp_store = MEMORY')
-    this.file.pragma('wal_checkpoint(TRUNCATE)') // now as large as the file, or the disk is full
+    this.file.pragma('wal_checkpoint(TRUNCATE)') // VACUUM made the log as large as the file, or filled the disk
   }
 
   /** Merges some pages of each full-text index. Repeated calls remove all deleted words. */

@@ -63,10 +63,10 @@ CREATE TRIGGER groups_renamed AFTER UPDATE OF name, open, closed_at ON chats WHE
     SELECT new.id, pairs(new.name) WHERE new.open = 1 AND new.closed_at IS NULL;
 END;
 
-CREATE TABLE codes(                    -- SMS and e-mail codes; QR logins (purpose 'qr', target = hash of the QR token)
+CREATE TABLE codes(                    -- SMS and e-mail codes, wrong guesses, failed logins, QR logins
   id INTEGER PRIMARY KEY,
   purpose TEXT NOT NULL,
-  target TEXT NOT NULL,
+  target TEXT NOT NULL,                -- phone number, e-mail address or hash of the QR token
   user_id INT,
   hash TEXT,
   ip TEXT,
@@ -142,7 +142,7 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   title TEXT NOT NULL DEFAULT '',
   body TEXT NOT NULL DEFAULT '',
   imgs TEXT NOT NULL DEFAULT '',
-  power INT NOT NULL DEFAULT 0,        -- audience: 0 all, 1 friends, 2 the author, 3 only and 4 all but power_ids
+  power INT NOT NULL DEFAULT 0,        -- audience: 0 all, 1 friends, 2 the author, 3 power_ids, 4 all but power_ids
   power_ids TEXT NOT NULL DEFAULT '[]',
   who_comment INT NOT NULL DEFAULT 0,
   who_share INT NOT NULL DEFAULT 0,
@@ -158,7 +158,7 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   region_id INT REFERENCES dics,
   link_id INT REFERENCES content,
   price INT,
-  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields of a single kind, named as in the API
+  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields that only some kinds have, named as in the API
   client_id TEXT,                      -- id of the latest save, see the table `saves`
   top_at INT,
   created_at INT NOT NULL,
@@ -304,8 +304,8 @@ CREATE TRIGGER edits_dropped AFTER DELETE ON edits BEGIN
   UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = old.content_id;
 END;
 
-CREATE TABLE events(                   -- append-only log for statistics and quotas:
-  id INTEGER PRIMARY KEY,              -- view, home, like, unlike, collect, comment, danmu, share, follow, unfollow, match
+CREATE TABLE events(                   -- log for statistics and quotas:
+  id INTEGER PRIMARY KEY,              -- view, home, share, follow, unfollow, match
   kind TEXT NOT NULL,
   user_id INT,                         -- the actor, only of matches
   owner_id INT,                        -- owner of the content or homepage
@@ -410,7 +410,7 @@ END;
 CREATE TABLE members(
   chat_id INT NOT NULL REFERENCES chats,
   user_id INT NOT NULL,
-  role INT NOT NULL DEFAULT 2,         -- 0 owner, 1 administrator
+  role INT NOT NULL DEFAULT 2,         -- 0 owner, 1 administrator, 2 member
   mute INT NOT NULL DEFAULT 0,
   block INT NOT NULL DEFAULT 0,
   top_at INT,
@@ -589,7 +589,7 @@ END;
 
 CREATE TABLE shown_files(
   key TEXT NOT NULL,
-  place TEXT NOT NULL,                 -- content, edit (by the id of its content) or comment
+  place TEXT NOT NULL,                 -- content, edit (by the id of its content), comment or message
   id INT NOT NULL,
   PRIMARY KEY(key, place, id)
 ) WITHOUT ROWID;

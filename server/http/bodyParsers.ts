@@ -9,7 +9,7 @@ import { waitForTurn } from './fairQueue'
 /** Further fields of a form are ignored: no form of the app has as many. */
 const MAX_FIELDS = 300
 
-/** Parses forms and JSON, and limits the cost of hostile bodies. Long ones wait for their turn in the fair queue. */
+/** Parses forms and JSON, and limits the cost of hostile bodies. Long JSON waits for its turn in the fair queue. */
 export async function addBodyParsers(app: FastifyInstance): Promise<void> {
   await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MAX_FIELDS }) })
 

@@ -6,7 +6,7 @@ import { text } from './input'
 import { requireUser } from './login'
 import { replyWith } from './reply'
 
-/** How long an answer is stored. No request is repeated later. */
+/** How long an answer is stored. The app doesn't repeat a request later. */
 const ANSWER_TTL_MS = DAY_MS
 
 const ALREADY_SENT = '您已提交过，以首次提交的内容为准'

@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../db/database'
 import { integer } from './input'
 
-/** Maximum page size. Even with the longest rows, a page stays below `MAX_LIST_BYTES`. */
+/** Maximum page size of most lists: even with the longest texts, a page stays below `MAX_LIST_BYTES`. */
 export const MAX_PAGE_SIZE = 50
 /** Maximum page size for large rows, and for rows that need further queries. */
 export const MAX_HEAVY_PAGE_SIZE = 20

@@ -8,7 +8,7 @@ export class RateLimiter {
 
   constructor(private readonly now: () => number) {}
 
-  /** Counts one more `deed` of a user or IP address. After `most` in a minute, it is refused with 429. */
+  /** Counts one more `action` of a user or IP address. After `max` in a minute, refuses it with 429. */
   consume(action: string, who: string | number, max: number): void {
     const minute = Math.floor(this.now() / MINUTE_MS)
     if (minute !== this.minute) this.counts.clear()

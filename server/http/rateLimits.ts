@@ -38,7 +38,7 @@ export const LONG_TEXT = { bodyLimit: 1024 * 1024 }
 /**
  * Rate limiting: at most `perMinute` requests per user and path, for guests `GUESTS_PER_ADDRESS` times as
  * many per IP address. Reads are only limited where their route says so. Also keeps guests from routes with
- * a raised body limit, and refuses writes when the disk is full, except for logins.
+ * a raised body limit, and refuses writes when the disk is full, except in "/open/auth".
  */
 export function enforceRateLimits(app: FastifyInstance, context: Context): void {
   // Runs before the body is read, since reading it is part of the cost.

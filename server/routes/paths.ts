@@ -9,7 +9,7 @@ export interface Path {
   isRateLimited: boolean
 }
 
-/** All endpoints, for tests that cover every one. */
+/** All endpoints of the API and the file storage, for tests that cover every one. */
 export function allPaths(): Path[] {
   const paths: Path[] = []
   const record = (method: Path['method']) => (url: string, options: RouteShorthandOptions) =>

@@ -40,10 +40,10 @@ CREATE TABLE tokens(
 );
 CREATE INDEX tokens_u ON tokens(user_id);
 
-CREATE TABLE codes(                    -- SMS and e-mail codes; QR logins (purpose 'qr', target = hash of the QR token)
+CREATE TABLE codes(                    -- SMS and e-mail codes, wrong guesses, failed logins, QR logins
   id INTEGER PRIMARY KEY,
   purpose TEXT NOT NULL,
-  target TEXT NOT NULL,
+  target TEXT NOT NULL,                -- phone number, e-mail address or hash of the QR token
   user_id INT,
   hash TEXT,
   ip TEXT,
@@ -68,4 +68,4 @@ CREATE TABLE files(
   created_at INT NOT NULL
 );
 
-CREATE TABLE config(key TEXT PRIMARY KEY, value TEXT NOT NULL); -- 'app', 'version', 'legal:service' …
+CREATE TABLE config(key TEXT PRIMARY KEY, value TEXT NOT NULL); -- 'version', 'legal:service' …

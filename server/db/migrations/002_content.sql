@@ -24,7 +24,7 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   title TEXT NOT NULL DEFAULT '',
   body TEXT NOT NULL DEFAULT '',
   imgs TEXT NOT NULL DEFAULT '',
-  power INT NOT NULL DEFAULT 0,        -- audience: 0 all, 1 friends, 2 the author, 3 only and 4 all but power_ids
+  power INT NOT NULL DEFAULT 0,        -- audience: 0 all, 1 friends, 2 the author, 3 power_ids, 4 all but power_ids
   power_ids TEXT NOT NULL DEFAULT '[]',
   who_comment INT NOT NULL DEFAULT 0,
   who_share INT NOT NULL DEFAULT 0,
@@ -40,7 +40,7 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   region_id INT REFERENCES dics,
   link_id INT REFERENCES content,
   price INT,
-  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields of a single kind, named as in the API
+  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields that only some kinds have, named as in the API
   client_id TEXT,                      -- id of the latest save, see the table `saves`
   top_at INT,
   created_at INT NOT NULL,
@@ -66,8 +66,8 @@ CREATE TABLE marks(                    -- likes, follows, views … that hold no
 );
 CREATE INDEX marks_t ON marks(kind, target_id, at);
 
-CREATE TABLE events(                   -- append-only log for statistics and quotas:
-  id INTEGER PRIMARY KEY,              -- view, home, like, unlike, collect, comment, danmu, share, follow, unfollow, match
+CREATE TABLE events(                   -- log for statistics and quotas:
+  id INTEGER PRIMARY KEY,              -- view, home, share, follow, unfollow, match
   kind TEXT NOT NULL,
   user_id INT,                         -- the actor, only of matches
   owner_id INT,                        -- owner of the content or homepage

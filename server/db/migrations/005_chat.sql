@@ -17,7 +17,7 @@ CREATE TABLE chats(
 CREATE TABLE members(
   chat_id INT NOT NULL REFERENCES chats,
   user_id INT NOT NULL,
-  role INT NOT NULL DEFAULT 2,         -- 0 owner, 1 administrator
+  role INT NOT NULL DEFAULT 2,         -- 0 owner, 1 administrator, 2 member
   mute INT NOT NULL DEFAULT 0,
   block INT NOT NULL DEFAULT 0,
   top_at INT,

@@ -9,7 +9,7 @@ ALTER TABLE content ADD COLUMN shares INT NOT NULL DEFAULT 0;
 ALTER TABLE content ADD COLUMN comments INT NOT NULL DEFAULT 0; -- without replies
 ALTER TABLE content ADD COLUMN answers INT NOT NULL DEFAULT 0;
 ALTER TABLE content ADD COLUMN reviews INT NOT NULL DEFAULT 0;
-ALTER TABLE content ADD COLUMN stars INT NOT NULL DEFAULT 0;    -- sum of all reviews
+ALTER TABLE content ADD COLUMN stars INT NOT NULL DEFAULT 0;    -- sum of the reviews' scores
 ALTER TABLE content ADD COLUMN sold INT NOT NULL DEFAULT 0;     -- quantity in valid orders
 ALTER TABLE comments ADD COLUMN likes INT NOT NULL DEFAULT 0;
 ALTER TABLE users ADD COLUMN fans INT NOT NULL DEFAULT 0;

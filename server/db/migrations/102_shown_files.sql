@@ -1,7 +1,7 @@
 -- Files that content, drafts and comments have ever referred to: checked for remaining uses before a file is deleted.
 CREATE TABLE shown_files(
   key TEXT NOT NULL,
-  place TEXT NOT NULL,                 -- content, edit (by the id of its content) or comment
+  place TEXT NOT NULL,                 -- content, edit (by the id of its content), comment or message
   id INT NOT NULL,
   PRIMARY KEY(key, place, id)
 ) WITHOUT ROWID;

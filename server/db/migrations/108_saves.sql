@@ -1,5 +1,5 @@
 -- Optimistic concurrency control. Each save of a form has a random id, its `name`. `content.client_id` is that of the
--- latest save; all earlier ones are kept here for good, to detect a form that would overwrite something newer.
+-- latest save. This table keeps all of them, to detect a form that would overwrite something newer.
 CREATE TABLE saves(
   id INTEGER PRIMARY KEY,
   user_id INT NOT NULL,

@@ -119,7 +119,7 @@ interface Place {
   lat: number
 }
 
-/** Reads lines like "country: city longitude latitude, …". In china.txt, each name begins with its initial. */
+/** Reads lines like "continent/country: city longitude latitude, …". In china.txt, names begin with their initial. */
 function readPlaces(file: string): { head: string; places: Place[] }[] {
   const lines = readFileSync(new URL(file, import.meta.url), 'utf8')
     .trim()

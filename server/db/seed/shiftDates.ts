@@ -41,9 +41,9 @@ export function recordDemoData({ db, now }: Context): void {
 export const hasDemoAccounts = (context: Context): boolean => config(context, 'demo') !== undefined
 
 /**
- * Moves the demo data to the current date, so that there is always as much news and as much ahead as on its first
- * day. Rows that users wrote or changed keep their dates, like those around them. Once a user has signed up, nothing
- * moves any more, and the result is false.
+ * Moves the demo data to the current date, so that it always has as many recent posts and upcoming events as on its
+ * first day. Rows that users wrote or changed keep their dates, like those around them. Returns false once a user has
+ * signed up: then nothing is moved any more.
  */
 export function shiftDemoData(context: Context): boolean {
   const { db, now } = context

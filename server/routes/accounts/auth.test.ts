@@ -201,7 +201,7 @@ test("deleting an account deletes the pictures it uploaded, except another user'
   expect(context.db.column('SELECT key FROM files').sort()).toEqual([borrowed, shared].sort())
 })
 
-/** Columns without personal data. The last two are counters that follow the deleted marks. */
+/** Columns without personal data. `fans` and `follows` count marks, which are deleted. */
 const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows']
 
 test('deleting an account clears every personal column of its row', async () => {

@@ -30,7 +30,7 @@ const MAX_TITLE_CHARS: Partial<Record<Kind, number>> = {
   [KIND.exhibition]: TEXT_LIMITS.title.exhibition,
 }
 
-/** Columns of all posts. Their author comes from the login, never from the form. */
+/** Reads the columns that all posts have. Their author comes from the login, never from the form. */
 function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: number): PostColumns {
   const power = integer(request, 'datapower', VISIBILITY.all, VISIBILITY.all, VISIBILITY.allBut)
   const userListName = { [VISIBILITY.some]: 'useryes', [VISIBILITY.allBut]: 'userno' }[power]

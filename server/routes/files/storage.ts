@@ -51,7 +51,7 @@ export const storageRoutes: Routes = (app, context) => {
   })
 }
 
-/** The app chooses the key, and can upload the same file again. A cover has the key of its video. */
+/** The app chooses the key, and can upload the same file again. A cover has its video's key with "_cover". */
 function uploadTarget(context: Context, { key = '', ...fields }: Record<string, string>): UploadTarget {
   const { userId, kind } = verifyUploadPolicy(context, fields)
   const isAllowedKey = FILE_KEY.test(key) && (!key.includes('_') || ownsVideoOf(context, userId, key))

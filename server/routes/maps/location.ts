@@ -14,7 +14,7 @@ export const locationRoutes: Routes = (app, context) => {
     return reverseGeocode(context, latitude, longitude)
   })
 
-  // The server can't locate IP addresses. It returns its own place, since its users are nearby.
+  // The server can't locate IP addresses. It returns its own place, since most users are nearby.
   app.get('/open/durad/ip-location', () => config(context, 'place'))
 
   app.post('/open/user/location', (request) => {

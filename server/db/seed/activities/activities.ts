@@ -15,8 +15,9 @@ export interface Activity {
   place: string
   /** Shanghai by default. */
   city?: string
-  /** Start in days from today, its hour, and the length in hours. */
+  /** Day of the start, counted from today. */
   day: number
+  /** Hour of the start. */
   at: number
   hours: number
   seats: number

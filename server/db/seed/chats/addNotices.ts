@@ -62,7 +62,7 @@ interface Sale {
   imgs: string
 }
 
-/** Notices about the latest orders, ratings and reviews of the main account, in the texts of the services. */
+/** Notices to the main account about orders, ratings and decisions of the operator, in the wording of the services. */
 function tradeNews({ db }: Context): object[] {
   const sale = (kind: string, status: string): Sale =>
     db.get<Sale>(

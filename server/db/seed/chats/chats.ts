@@ -33,7 +33,7 @@ export const FRIEND_CHAT: readonly Line[] = [
   ['me', '效果图发我一张，我给业主看看'],
 ]
 
-/** The end of that chat, after its picture, file and cards. */
+/** End of `FRIEND_CHAT`, after its picture, file and cards. */
 export const FRIEND_CHAT_END: readonly Line[] = [
   ['me', '收到，好看！'],
   ['you', '语音你听一下，现场就是这个声音'],

@@ -283,7 +283,7 @@ const RUNNING: readonly Exhibition[] = [
   },
 ]
 
-/** Open within thirty days. */
+/** Opening within thirty days. */
 const SOON: readonly Exhibition[] = [
   {
     title: '案头 · 文具与办公美学展',
@@ -352,7 +352,7 @@ const SOON: readonly Exhibition[] = [
   },
 ]
 
-/** Later this year and next. */
+/** Opening in more than thirty days. */
 const LATER: readonly Exhibition[] = [
   {
     title: '法兰克福消费品展',

@@ -55,7 +55,6 @@ export function addDrafts(context: Context): void {
   addUnpublishedChanges(context)
 }
 
-/** Adds unpublished changes to a public post. */
 function addUnpublishedChanges({ db, now }: Context): void {
   const post = db.get<{ id: number; title: string }>(
     'SELECT id, title FROM content WHERE user_id = ? AND kind = ? AND public ORDER BY id DESC',

@@ -8,7 +8,7 @@ import * as draw from '../pictures'
 const ME = AUTHOR_IDS.planner
 const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
 
-/** Adds favourites and recently viewed content of each kind. */
+/** Adds stickers, and favourites and recently viewed content of each kind. */
 export function addHistory(context: Context): void {
   const { db, now } = context
   const others = (kind: number, count: number) =>

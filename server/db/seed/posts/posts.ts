@@ -8,14 +8,14 @@ export interface Post {
   by: Author
   hoursAgo: number
   title: string
-  /** Lines become paragraphs, and "#topic#" and "@nickname" links. */
+  /** Lines become paragraphs. The app shows "#topic#" and "@nickname" as links. */
   text: string
   imgs: readonly Picture[]
   likes: number
   /** Title of the linked exhibition. */
   expo?: string
   place?: Place
-  /** Audience, a value of `VISIBILITY`. The last two refer to `listed`. */
+  /** Audience, a value of `VISIBILITY`: `some` and `allBut` refer to `listed`. */
   power?: number
   listed?: readonly Author[]
   /** Sections below the text. */

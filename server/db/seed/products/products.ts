@@ -15,7 +15,7 @@ interface Product {
 }
 
 export interface Tour extends Product {
-  /** Days until the departure, and length in days. */
+  /** Days until the departure. */
   leaves: number
   days: number
   seats: number
