@@ -3,13 +3,13 @@ import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
 /** The app with its home page. */
-const START_KB = 100
+const MAX_START_KB = 100
 /** The chunk that most pages share. */
-const COMMON_KB = 70
-const PAGE_KB = 55
+const MAX_COMMON_KB = 70
+const MAX_PAGE_KB = 55
 /** Files that opening a page may request, with the chunks that it shares. */
-const PAGE_FILES = 12
-const MIN_SHOWN = 3
+const MAX_PAGE_FILES = 12
+const MIN_SHOWN_PER_GROUP = 3
 
 /** Prints all figures over their limits and the largest others. Returns 1 if any is over. */
 export function checkBundleSize() {
@@ -55,13 +55,15 @@ export function checkBundleSize() {
   const cyclicFiles = Object.keys(chunks).filter(isInImportCycle).length
   const groups = [
     [{ name: 'in import cycles', value: cyclicFiles, limit: 0, unit: 'files' }],
-    [{ name: 'the app with its home page', value: total(start), limit: START_KB, unit: 'KB' }],
-    [{ name: 'the chunk that many pages share', value: total(common), limit: COMMON_KB, unit: 'KB' }],
-    largest(pages.map(({ name, files }) => ({ name, value: total(files), limit: PAGE_KB, unit: 'KB' }))),
-    largest(pages.map(({ name, files }) => ({ name, value: files.size, limit: PAGE_FILES, unit: 'files' }))),
+    [{ name: 'the app with its home page', value: total(start), limit: MAX_START_KB, unit: 'KB' }],
+    [{ name: 'the chunk that many pages share', value: total(common), limit: MAX_COMMON_KB, unit: 'KB' }],
+    largest(pages.map(({ name, files }) => ({ name, value: total(files), limit: MAX_PAGE_KB, unit: 'KB' }))),
+    largest(
+      pages.map(({ name, files }) => ({ name, value: files.size, limit: MAX_PAGE_FILES, unit: 'files' })),
+    ),
   ]
   const shown = groups.flatMap((figures) =>
-    figures.filter(({ value, limit }, place) => place < MIN_SHOWN || value > limit),
+    figures.filter(({ value, limit }, place) => place < MIN_SHOWN_PER_GROUP || value > limit),
   )
   for (const { name, value, limit, unit } of shown)
     console.log(

@@ -17,7 +17,7 @@ mkdirSync(folder, { recursive: true })
 for (let file = 0; file < ${FILE_COUNT}; file++) {
   if (String(file) === END_BEFORE) {
     process.kill(GROUP ? 0 : process.ppid, SIGNAL)
-    if (SIGNAL !== 'SIGKILL') return setInterval(() => {}, 1000) // until it is ended itself
+    if (SIGNAL !== 'SIGKILL') return setInterval(() => {}, 1000) // until it is killed, too
   }
   writeFileSync(folder + '/' + file, VITE_NAME)
 }

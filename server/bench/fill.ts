@@ -29,7 +29,7 @@ const SIZE = {
 
 /** A body of the maximum length. The newest posts in the first topic have it, and some others. */
 const MAX_LENGTH_BODY = '&lt;'.repeat(25_000)
-const LONG_POSTS = 60
+const LONG_POST_COUNT = 60
 
 const KIND_MIX = [
   ...Array.from({ length: 5 }, () => KIND.picturePost),
@@ -103,7 +103,7 @@ export function fill(context: Context): void {
   repeat(SIZE.contents, (i) => {
     const kind = pick(KIND_MIX)
     const { id: region_id, name: city, lat, lng } = pick(places)
-    const isLong = i > SIZE.contents - LONG_POSTS || i % 2000 === 1
+    const isLong = i > SIZE.contents - LONG_POST_COUNT || i % 2000 === 1
     const published_at = isLong ? randomPast(1) : randomPast(700)
     const start_at = published_at + randomUpTo(120) * DAY_MS
     const key = `${i.toString(16).padStart(32, '0')}.jpg`
@@ -253,7 +253,7 @@ export function fill(context: Context): void {
   repeat(SIZE.topics, (i) => {
     db.insert('topics', { name: `${words(3)}${i}`, info: words(9) })
     const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => randomUpTo(SIZE.contents)))
-    if (i === 1) for (let long = 0; long < LONG_POSTS; long++) contents.add(SIZE.contents - long)
+    if (i === 1) for (let long = 0; long < LONG_POST_COUNT; long++) contents.add(SIZE.contents - long)
     for (const content_id of contents) db.insert('topic_content', { topic_id: i, content_id })
   })
 }

@@ -16,8 +16,8 @@ const FILLED_MARKER = `${DATA_DIR}/filled`
 /** Maximum processor time of a request, since all others wait meanwhile. */
 const MAX_PROCESSOR_MS = 20
 const ROUNDS = 4
-const REQUESTS = 10
-const CLIENTS = 50
+const REQUESTS_PER_ROUND = 10
+const CONCURRENT_CLIENTS = 50
 
 /** Timeout of the whole run. It needs a worker, since a slow query blocks the main thread. */
 const MAX_RUN_MS = 15 * MINUTE_MS
@@ -43,7 +43,7 @@ const ids = {
   group: chatOf('group'),
 } as Ids
 
-console.log(`\n       processor   ${CLIENTS} at once\n`)
+console.log(`\n       processor   ${CONCURRENT_CLIENTS} at once\n`)
 const urls = endpoints(ids).filter((url) => url.includes(process.argv[2] ?? ''))
 for (const url of urls) {
   const { body } = await app.inject({ url, headers: logins[0] })
@@ -68,9 +68,9 @@ async function processorMs(url: string, headers: { authorization: string }): Pro
   let best = Infinity
   for (let round = 0; round < ROUNDS; round++) {
     const before = process.cpuUsage()
-    for (let i = 0; i < REQUESTS; i++) await app.inject({ url, headers })
+    for (let i = 0; i < REQUESTS_PER_ROUND; i++) await app.inject({ url, headers })
     const { user, system } = process.cpuUsage(before)
-    best = Math.min(best, (user + system) / 1000 / REQUESTS)
+    best = Math.min(best, (user + system) / 1000 / REQUESTS_PER_ROUND)
   }
   return best
 }
@@ -78,7 +78,7 @@ async function processorMs(url: string, headers: { authorization: string }): Pro
 /** Time until all of many concurrent clients have their answer. */
 async function concurrentMs(url: string): Promise<number> {
   const start = performance.now()
-  await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers: logins[0] })))
+  await Promise.all(Array.from({ length: CONCURRENT_CLIENTS }, () => app.inject({ url, headers: logins[0] })))
   return performance.now() - start
 }
 

@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 export type Encoding = 'br' | 'gzip'
 
 /** Smaller replies fit into one network packet, so compressing them saves no time. */
-const MIN_COMPRESSED_BYTES = 1400
+const MIN_BYTES_TO_COMPRESS = 1400
 
 const brotliAsync = promisify(brotliCompress)
 const gzipAsync = promisify(gzip)
@@ -31,7 +31,7 @@ export function compress(data: Buffer, encoding: Encoding, level: number): Promi
 /** Compresses text replies. The level is low, because each reply is compressed for a single reader. */
 export function compressReplies(app: FastifyInstance): void {
   app.addHook('onSend', async (request, reply, payload) => {
-    if (typeof payload !== 'string' || Buffer.byteLength(payload) < MIN_COMPRESSED_BYTES) return payload
+    if (typeof payload !== 'string' || Buffer.byteLength(payload) < MIN_BYTES_TO_COMPRESS) return payload
 
     reply.header('vary', 'accept-encoding')
     const encoding = encodingFor(request)
