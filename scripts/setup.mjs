@@ -171,7 +171,7 @@ export async function buildApp(before = async () => {}) {
   const isBuilt = () => hasContent(join('dist', SOURCE_HASH_FILE), sources)
   if (isBuilt()) return 0
   return withLock(async () => {
-    // A build was killed while it replaced the previous one.
+    // Restores the previous build, if a build was killed while replacing it.
     if (!existsSync('dist') && existsSync(PREVIOUS_BUILD)) renameSync(PREVIOUS_BUILD, 'dist')
     return isBuilt() ? 0 : build(sources, builtInSettings, before)
   })

@@ -165,7 +165,7 @@ function startBackgroundJobs(context: Context): () => void {
       db.mergeSearchIndexes()
     }),
     every(HOUR_MS, function truncateWal(context) {
-      if (!isDiskFull(context)) context.db.truncateWal() // on a full disk, logins need its space
+      if (!isDiskFull(context)) context.db.truncateWal() // on a full disk, logins need the log's space
     }),
     every(HOUR_MS, redactBuyers),
     every(HOUR_MS, deleteExpiredAnswers),

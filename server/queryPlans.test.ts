@@ -19,7 +19,7 @@ interface Step {
 }
 
 /**
- * Tables that a statement scans completely, or by an index: its bytecode moves a cursor to one end and steps on.
+ * Tables of which a statement reads every row or index entry: its bytecode moves a cursor to one end and steps on.
  */
 function fullScans(db: Database, sql: string): string[] {
   const steps = db.all<Step>(`EXPLAIN ${sql.replace(/\?|:[a-z_]\w*/gi, 'NULL')}`)

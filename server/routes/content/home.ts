@@ -23,7 +23,7 @@ export const homeRoutes: Routes = (app, context) => {
     if (!flag(request, 'istuijian')) return newest(context, me, KIND.picturePost, paging)
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
-    // The app sends no seed without a scene. A fixed one keeps the order across its pages.
+    // The app sends no seed without a scene. A fixed seed keeps the order across pages.
     return recommendPosts(context, me, seed || Number(!text(request, 'scene')), paging)
   })
 

@@ -13,7 +13,7 @@ interface GroupActivity {
 
 const MAX_GUESTS = 12
 
-/** Adds group chats for the guests of activities. The main account is in none until it signs up. */
+/** Adds group chats for the guests of activities. The main account is in none of them. */
 export function addActivityGroups({ db, now }: Context): void {
   const activities = db.all<GroupActivity>(
     `SELECT id, user_id, title, imgs AS avatar FROM content
