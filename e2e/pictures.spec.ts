@@ -103,7 +103,11 @@ test('a QR code with an avatar in its middle is readable, also if the first avat
   const link = 'https://example.com/#/pages/user/user?userId=15'
   const data = await page.evaluate(async (text) => {
     const { files, qrPicture } = window.platform
-    const options = { face: '/no/such.png', otherFace: '/static/img/user.png', hasMargin: true }
+    const options = {
+      centerPicture: '/no/such.png',
+      fallbackPicture: '/static/img/user.png',
+      hasMargin: true,
+    }
     const picture = await files.read(await qrPicture(text, options))
     return [...new Uint8Array(await picture.arrayBuffer())]
   }, link)

@@ -22,7 +22,7 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
   if (name.endsWith('.svg')) return Buffer.from(svg)
 
   const density = ('density' in drawing && drawing.density) || DENSITY
-  const isOneColor = 'icon' in drawing && !drawing.ground && !drawing.shadow
+  const isOneColor = 'icon' in drawing && !drawing.background && !drawing.shadow
   const format: Format = name.endsWith('.jpg')
     ? { type: 'jpeg', options: { quality: 82, mozjpeg: true } }
     : {
@@ -68,17 +68,17 @@ function toSvg(drawing: Drawing): Promise<string> {
   return Promise.resolve(drawPortrait(drawing.portrait, drawing.size))
 }
 
-async function drawIcon({ icon, size, color, solid, ground, shadow }: IconDrawing): Promise<string> {
+async function drawIcon({ icon, size, color, solid, background, shadow }: IconDrawing): Promise<string> {
   // On a background, icons are smaller, and their lines a little thicker.
-  const glyph = ground ? size * (size < 30 ? 0.64 : 0.56) : size
+  const glyph = background ? size * (size < 30 ? 0.64 : 0.56) : size
   // Lines grow with the size, but more slowly, so that icons of different sizes match.
-  const line = ((ground ? 1.15 : 0.9) + 0.035 * glyph) * (24 / glyph)
+  const line = ((background ? 1.15 : 0.9) + 0.035 * glyph) * (24 / glyph)
   const inset = (size - glyph) / 2
   const shapes = innerOf(await readFile(path.join(iconFolder, `${icon}.svg`), 'utf8'))
 
   return (
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 ${size} ${size}">` +
-    (ground ? drawGround(ground.shape, ground.color, size) : '') +
+    (background ? drawBackground(background.shape, background.color, size) : '') +
     (shadow ? SHADOW : '') +
     `<g transform="translate(${inset} ${inset}) scale(${glyph / 24})" fill="${solid ? color : 'none'}" ` +
     `stroke="${color}" stroke-width="${line.toFixed(2)}" stroke-linecap="round" stroke-linejoin="round"` +
@@ -91,7 +91,7 @@ const SHADOW =
   '<feDropShadow dx="0" dy="0.6" stdDeviation="0.9" flood-color="#06081b" flood-opacity="0.35"/></filter>'
 
 /** A slight gradient from above makes large backgrounds look less flat. */
-function drawGround(shape: 'disc' | 'tile', color: string, size: number): string {
+function drawBackground(shape: 'disc' | 'tile', color: string, size: number): string {
   const radius = shape === 'disc' ? size / 2 : size * 0.28
   return (
     '<linearGradient id="light" x1="0" y1="0" x2="0" y2="1"><stop stop-color="#fff" stop-opacity="0.16"/>' +

@@ -29,11 +29,14 @@ const GLASSES =
   '<g fill="none" stroke="#2b3544" stroke-width="1.8"><rect x="34" y="44" width="13" height="10" rx="5"/>' +
   '<rect x="53" y="44" width="13" height="10" rx="5"/><path d="M47 48q3-2 6 0"/></g>'
 
-export function drawPortrait({ ground, skin, hair, cut, clothes, glasses }: Portrait, size: number): string {
+export function drawPortrait(
+  { background, skin, hair, cut, clothes, glasses }: Portrait,
+  size: number,
+): string {
   const { behind, front } = cuts[cut]
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 100 100">
 <linearGradient id="sky" x1="0" y1="0" x2="0" y2="1"><stop stop-color="#fff" stop-opacity=".45"/><stop offset="1" stop-color="#fff" stop-opacity="0"/></linearGradient>
-<rect width="100" height="100" fill="${ground}"/><rect width="100" height="100" fill="url(#sky)"/>
+<rect width="100" height="100" fill="${background}"/><rect width="100" height="100" fill="url(#sky)"/>
 ${behind ? `<path d="${behind}" fill="${hair}"/>` : ''}
 <path d="M12 104c1-20 14-27 29-29h18c15 2 28 9 29 29z" fill="${clothes}"/>
 <path d="M41 62h18v13c0 6-4 9-9 9s-9-3-9-9z" fill="${skin}"/><path d="M41 66c5 5 13 5 18 0v5c-5 4-13 4-18 0z" fill="#7a3b1d" opacity=".16"/>

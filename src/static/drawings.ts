@@ -11,7 +11,7 @@ export interface IconDrawing {
   color: string
   /** Closed shapes are filled, not only outlined. */
   solid?: boolean
-  ground?: IconBackground
+  background?: IconBackground
   /** Keeps a white icon legible on any photo or video. */
   shadow?: boolean
 }
@@ -34,7 +34,7 @@ export interface PortraitDrawing {
 }
 
 export interface Portrait {
-  ground: string
+  background: string
   skin: string
   hair: string
   cut: 'short' | 'bob' | 'bun' | 'long' | 'curly' | 'parted'
@@ -53,11 +53,11 @@ export const icon = (name: string, color: string, size = 24, options: IconOption
   ...options,
 })
 
-export const onDisc = (name: string, color: string, ground: string, size = 24): IconDrawing =>
-  icon(name, color, size, { ground: { shape: 'disc', color: ground } })
+export const onDisc = (name: string, color: string, background: string, size = 24): IconDrawing =>
+  icon(name, color, size, { background: { shape: 'disc', color: background } })
 
-export const onTile = (name: string, color: string, ground: string, size = 48): IconDrawing =>
-  icon(name, color, size, { ground: { shape: 'tile', color: ground } })
+export const onTile = (name: string, color: string, background: string, size = 48): IconDrawing =>
+  icon(name, color, size, { background: { shape: 'tile', color: background } })
 
 export const art = (
   name: string,

@@ -1,9 +1,9 @@
 /** Short, because the user is waiting to learn whether a submission has arrived. */
-const DEFAULT_TIMEOUT_MS = 4000
+const FALLBACK_TIMEOUT_MS = 4000
 
 /** Returns the reply, or `fallback` if the request fails or takes too long. */
 export const withFallback = <T, L>(fallback: L, request: Promise<T>): Promise<T | L> =>
-  withTimeout(request, DEFAULT_TIMEOUT_MS, fallback).catch(() => fallback)
+  withTimeout(request, FALLBACK_TIMEOUT_MS, fallback).catch(() => fallback)
 
 /** Returns the result of `task`, or `fallback` after `ms`. The task isn't cancelled. */
 export async function withTimeout<T, L>(task: Promise<T>, ms: number, fallback: L): Promise<T | L> {

@@ -90,7 +90,7 @@ async function findUser(): Promise<LoggedInUser | null> {
 
 const codeOf = ({ userId, avatar }: LoggedInUser): Promise<string> =>
   qrPicture(siteHashLink('/pages/user/user', { userId }), {
-    face: resolveMediaUrl(avatar),
-    otherFace: DEFAULT_AVATAR,
+    centerPicture: resolveMediaUrl(avatar),
+    fallbackPicture: DEFAULT_AVATAR,
     hasMargin: true,
   })

@@ -55,8 +55,8 @@ export class DraftStore {
     return Boolean(this.owner) && this.owner !== localDataOwner()
   }
 
-  save(id: string, fields: LocalDraft, marks: DraftMetadata): void {
-    storage.set(this.keyOf(id), { ...fields, ...marks, keptAt: Date.now() })
+  save(id: string, fields: LocalDraft, metadata: DraftMetadata): void {
+    storage.set(this.keyOf(id), { ...fields, ...metadata, keptAt: Date.now() })
     void this.lock(id)
   }
 

@@ -6,9 +6,9 @@ const DEFAULT_KEYBOARD_PX = 300
 /** Maximum wait for the on-screen keyboard. With a hardware keyboard, none appears. */
 const KEYBOARD_TIMEOUT_MS = 800
 
-const TOOL_SHARE = 0.4
-const MIN_TOOL_PX = 240
-const MAX_TOOL_PX = 420
+const PANEL_SHARE = 0.4
+const MIN_PANEL_PX = 240
+const MAX_PANEL_PX = 420
 
 /** Height of the last keyboard: the next bar starts in its final position. */
 let lastKeyboardPx = device.info().platform === 'web' ? 0 : DEFAULT_KEYBOARD_PX
@@ -24,7 +24,7 @@ export const keyboardRoomMixin = defineComponent({
       keyboardHeight: 0,
       /** Height of the keyboard, or of the panel in its place. */
       emojiPanelHeight: lastKeyboardPx,
-      _toolHasRoom: false,
+      _panelHasRoom: false,
       _keyboardTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       _stopKeyboard: () => {},
     }
@@ -51,22 +51,22 @@ export const keyboardRoomMixin = defineComponent({
     endKeyboardRoom(): void {
       this._stopKeyboard()
       clearTimeout(this._keyboardTimer)
-      this._toolHasRoom = false
+      this._panelHasRoom = false
       this.keyboardHeight = 0
       this.emojiPanelHeight = lastKeyboardPx
     },
 
     /** Call it before the field loses the focus, so that the closing keyboard is ignored. */
     giveRoomToPanel(): void {
-      this._toolHasRoom = true
+      this._panelHasRoom = true
       this.keyboardHeight = 0
-      const share = Math.round(device.info().windowHeight * TOOL_SHARE)
-      this.emojiPanelHeight ||= Math.min(MAX_TOOL_PX, Math.max(MIN_TOOL_PX, share))
+      const share = Math.round(device.info().windowHeight * PANEL_SHARE)
+      this.emojiPanelHeight ||= Math.min(MAX_PANEL_PX, Math.max(MIN_PANEL_PX, share))
     },
 
     /** Call it when the field gets the focus. */
     giveRoomToKeyboard(): void {
-      this._toolHasRoom = false
+      this._panelHasRoom = false
       clearTimeout(this._keyboardTimer)
       this._keyboardTimer = setTimeout(this._giveUpKeyboard, KEYBOARD_TIMEOUT_MS)
     },
@@ -76,7 +76,7 @@ export const keyboardRoomMixin = defineComponent({
      * close it.
      */
     _giveUpKeyboard(): void {
-      if (this.keyboardHeight || this._toolHasRoom || !this.emojiPanelHeight) return
+      if (this.keyboardHeight || this._panelHasRoom || !this.emojiPanelHeight) return
 
       lastKeyboardPx = this.emojiPanelHeight = 0
       const frame = this.$page?.el
@@ -84,7 +84,7 @@ export const keyboardRoomMixin = defineComponent({
     },
 
     _onKeyboard(px: number): void {
-      if (this._toolHasRoom) return
+      if (this._panelHasRoom) return
 
       this.keyboardHeight = px
       if (px) lastKeyboardPx = this.emojiPanelHeight = px

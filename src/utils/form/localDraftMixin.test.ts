@@ -13,7 +13,7 @@ import { uploadPicture } from '@/utils/media/uploadPictures'
 import { ApiError } from '@/utils/request'
 import { localDraftMixin, type StoredRecord } from './localDraftMixin'
 
-const ID = '0123456789abcdef0123456789abcdef'
+const DRAFT_ID = '0123456789abcdef0123456789abcdef'
 
 const onServer: StoredRecord & { title: string } = { title: '旧帖' }
 
@@ -48,7 +48,7 @@ async function leaveDraft(title: string): Promise<void> {
 const offline = (): Promise<never> => Promise.reject(new Error('offline'))
 
 /** Fails every request, and records the version fields. */
-function sender() {
+function failingSender() {
   const seen: SaveVersionFields[] = []
   const send = (save: SaveVersionFields): Promise<never> => {
     seen.push(save)
@@ -124,7 +124,7 @@ test('emptying a restored draft starts a new entry', async () => {
   next.saveLocalDraft()
   expect(next.draftId).toBe(0)
 
-  const { seen, send } = sender() // an empty form, which some pages may send
+  const { seen, send } = failingSender() // an empty form, which some pages may send
   next.title = '一'
   next.saveLocalDraft()
   next.title = ''
@@ -170,7 +170,7 @@ test('without a user record, a draft is stored under the login token', async () 
 })
 
 test('an unchanged form repeats its version id, also after a restart; a changed one may replace the earlier saves', async () => {
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   const form = await open()
   form.title = '甲'
   await expect(form.sendDraft(false, send)).rejects.toThrow()
@@ -188,7 +188,7 @@ test('an unchanged form repeats its version id, also after a restart; a changed 
 })
 
 test("publishing an unchanged form again repeats its version id if the server can't tell whether it arrived", async () => {
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   const form = await open()
   form.title = '甲'
   await expect(form.sendDraft(true, send)).rejects.toThrow()
@@ -198,7 +198,7 @@ test("publishing an unchanged form again repeats its version id if the server ca
 })
 
 test("a field added by an update of the app doesn't change the version id", async () => {
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   const form = mount(Form).vm
   const earlier = mount({ extends: Form, methods: { localDraftFields: () => ['title'] } })
     .vm as never as typeof form
@@ -212,7 +212,7 @@ test("a field added by an update of the app doesn't change the version id", asyn
 })
 
 test("pictures that get their keys during the upload don't change the version id", async () => {
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   const form = await open()
   form.images = [{ path: 'a.jpg' }]
   const upload = async (save: SaveVersionFields): Promise<void> => {
@@ -233,7 +233,7 @@ test.each([
     const form = await open('7')
     form.title = '改过'
     await form.sendDraft(isPublished, async () => form.formSaved(7))
-    const { seen, send } = sender()
+    const { seen, send } = failingSender()
     form.title = '又改过'
     await expect(form.sendDraft(false, send)).rejects.toThrow()
     expect(seen).toMatchObject([{ knows: 1 }])
@@ -285,7 +285,7 @@ test.each([
 ])(
   'after a lost reply, a new form offers "$offered" if the save $state',
   async ({ isThere, text, offered }) => {
-    const { seen, send } = sender()
+    const { seen, send } = failingSender()
     const form = await open()
     form.title = '甲'
     await expect(form.sendDraft(true, send)).rejects.toThrow()
@@ -307,7 +307,7 @@ test.each([
 ])(
   'a text changed after an unconfirmed publication is a new entry when the server says $answer: $isNewEntry',
   async (row) => {
-    const { seen, send } = sender()
+    const { seen, send } = failingSender()
     const form = await open()
     form.title = '甲'
     await expect(form.sendDraft(true, send)).rejects.toThrow()
@@ -328,7 +328,7 @@ test('the draft of a deleted entry is offered, even if a newer draft had arrived
   form.saveLocalDraft()
   vi.setSystemTime(2)
   onServer.version = 'b'
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   const arrived = await open('8')
   arrived.title = '乙'
   await expect(arrived.sendDraft(true, send)).rejects.toThrow()
@@ -392,7 +392,7 @@ test.each([
   await next.openForm('7')
   expect(next).toMatchObject({ title: '改过', draftId })
 
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   await expect(next.sendDraft(true, send)).rejects.toThrow()
   expect(seen).toMatchObject([{ over, knows }])
 })
@@ -453,7 +453,7 @@ test.each([false, true])(
   async (isLocked) => {
     onServer.version = 'a'
     const form = await open('7')
-    const { seen, send } = sender()
+    const { seen, send } = failingSender()
     form.title = '改过'
     await expect(form.sendDraft(true, send)).rejects.toThrow()
     Object.assign(onServer, { title: '改过', version: seen[0]!.clientId, isLocked })
@@ -464,7 +464,7 @@ test.each([false, true])(
 
 test('a change undone after a lost reply is restored as undone', async () => {
   const form = await open('7')
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   form.title = '改过'
   await expect(form.sendDraft(true, send)).rejects.toThrow()
   form.title = '旧帖'
@@ -487,7 +487,7 @@ test('a locked entry is shown as stored, and its draft is restored once it is un
 
 test('once its user has seen a locked entry, the draft of a new form belongs to that entry', async () => {
   const form = await open()
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   form.title = '甲'
   await expect(form.sendDraft(true, send)).rejects.toThrow()
   form.title = '乙'
@@ -505,17 +505,17 @@ test('once its user has seen a locked entry, the draft of a new form belongs to 
 })
 
 test.each([
-  { state: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
-  { state: 'never sent', marks: { isSent: false }, over: '' },
+  { state: 'sent as a draft', metadata: { isSent: true, sentForm: '' }, over: DRAFT_ID },
+  { state: 'never sent', metadata: { isSent: false }, over: '' },
   {
     state: 'loaded and sent again',
-    marks: { isNew: true, saves: { heard: 'a', sent: ['b', 'c'], knows: true } },
+    metadata: { isNew: true, saves: { heard: 'a', sent: ['b', 'c'], knows: true } },
     over: 'a,b,c',
   },
-])('a draft from an earlier version of the app is restored: $state', async ({ marks, over }) => {
-  storage.set(`post_local_draft_post_lord4_${ID}_12`, { title: '甲', keptAt: 1, ...marks })
+])('a draft from an earlier version of the app is restored: $state', async ({ metadata, over }) => {
+  storage.set(`post_local_draft_post_lord4_${DRAFT_ID}_12`, { title: '甲', keptAt: 1, ...metadata })
   const form = await open()
-  const { seen, send } = sender()
+  const { seen, send } = failingSender()
   expect(form.title).toBe('甲')
   await expect(form.sendDraft(true, send)).rejects.toThrow()
   expect(seen[0]!.over).toBe(over)

@@ -263,9 +263,9 @@ export const localDraftMixin = (key: string) =>
         })
       },
 
-      storeDraft(id: string, { fields, ...marks }: StoredDraft): void {
+      storeDraft(id: string, { fields, ...metadata }: StoredDraft): void {
         try {
-          this.draftStore.save(id, fields, marks)
+          this.draftStore.save(id, fields, metadata)
         } catch (error) {
           logger.warn(`[${key}] 本地草稿保存失败`, error)
         }

@@ -24,7 +24,7 @@ export interface DraftMetadata {
 }
 
 const LOCAL_FILE = /^(blob:|_doc\/)/
-const CLIENT_ID = /^[0-9a-f]{32}$/
+const RANDOM_ID = /^[0-9a-f]{32}$/
 const ENTRY_ID = /^\d{1,16}$/
 
 export const draftKeyOf = (key: string, id: number | string, owner: string): string =>
@@ -36,7 +36,7 @@ export function idsIn(draftKeys: string[], key: string, owner: string): string[]
   return draftKeys
     .filter((draftKey) => draftKey.startsWith(prefix) && draftKey.endsWith(suffix))
     .map((draftKey) => draftKey.slice(prefix.length, draftKey.length - suffix.length))
-    .filter((id) => CLIENT_ID.test(id) || ENTRY_ID.test(id))
+    .filter((id) => RANDOM_ID.test(id) || ENTRY_ID.test(id))
 }
 
 /** The existing drafts among these, newest first. */

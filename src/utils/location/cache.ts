@@ -36,7 +36,7 @@ interface LocationCacheRecord {
 const KEY = CACHE_KEYS.location
 const COORDINATE_TYPE = 'gcj02'
 const MAX_CELLS = 60
-const MAX_ERROR_M = 10_000
+const MAX_ERROR_METRES = 10_000
 
 /** Maximum age of each part, in ms. */
 export const LOCATION_CACHE_TTL = {
@@ -81,7 +81,7 @@ export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
 }
 
 export function cacheFix({ latitude, longitude, accuracy }: Fix): void {
-  if (!latitude || !longitude || accuracy > MAX_ERROR_M) return
+  if (!latitude || !longitude || accuracy > MAX_ERROR_METRES) return
 
   save({ coords: { [COORDINATE_TYPE]: { latitude, longitude, accuracy, ts: Date.now() } } })
 }

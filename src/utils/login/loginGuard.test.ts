@@ -47,7 +47,7 @@ test.each([
   }
 })
 
-test('if only covered pages have an overlay, a plain dialog opens, but not for the event', async () => {
+test('if only covered pages have an overlay, `requireLogin` opens a plain dialog, and the event nothing', async () => {
   overlays('covered')
   answerLoginGuard('/a')
   expect(await shownQuestion()).toBe('')
@@ -55,7 +55,7 @@ test('if only covered pages have an overlay, a plain dialog opens, but not for t
   expect(await shownQuestion()).toContain('您还没有登录，请先登录')
 })
 
-test('without any overlay, the event opens a plain dialog', async () => {
+test('without any overlay, the event "globalLoginGuard" opens a plain dialog', async () => {
   answerLoginGuard()
   expect(await shownQuestion()).toContain('您还没有登录，请先登录')
 })

@@ -1,8 +1,8 @@
 import { imgCache } from './imgCache'
 import { DEFAULT_AVATAR } from './mediaUrl'
 
-const DEFAULT_FIT_HEIGHT = 112
-const DEFAULT_AVATAR_WIDTH = 22
+const DEFAULT_FIT_HEIGHT_PX = 112
+const DEFAULT_AVATAR_WIDTH_PX = 22
 
 // URLs of pictures in lists, by their shown size in points. Call these once per card: when the cached copy
 // becomes available, the result changes, and a visible picture would load again.
@@ -10,7 +10,7 @@ const DEFAULT_AVATAR_WIDTH = 22
 export const cachedImg = (url: string, width?: number): string => url && imgCache.cachedCover(url, width)
 
 export const cachedImgFit = (url: string, height?: number): string =>
-  url && imgCache.cachedCoverFit(url, height || DEFAULT_FIT_HEIGHT)
+  url && imgCache.cachedCoverFit(url, height || DEFAULT_FIT_HEIGHT_PX)
 
 export const cachedAvatar = (url: string, width?: number, fallback = DEFAULT_AVATAR): string =>
-  url ? imgCache.cachedCover(url, width || DEFAULT_AVATAR_WIDTH) : fallback
+  url ? imgCache.cachedCover(url, width || DEFAULT_AVATAR_WIDTH_PX) : fallback

@@ -59,7 +59,7 @@ function savedIndex(): ImageCacheIndex {
 }
 
 /** The path of the cached copy, or else `url` itself. */
-function keptCopy(url: string): string {
+function cachedCopy(url: string): string {
   const cached = files.hasFolder() && index.get(url)
   if (!cached) return url
 
@@ -76,7 +76,7 @@ function keptCopy(url: string): string {
 function imageCacheSrc(url: string): string {
   if (!url || typeof url !== 'string' || LOCAL_PATH.test(url) || !files.hasFolder()) return url
 
-  const cached = keptCopy(url)
+  const cached = cachedCopy(url)
   if (cached === url && !pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
@@ -190,7 +190,7 @@ export const imgCache = {
   CARD_WIDTH,
   initImageCache,
   imageCacheSrc,
-  keptCopy,
+  cachedCopy,
   cachedCover,
   cachedCoverFit,
   getImageCacheStats,

@@ -12,7 +12,7 @@ const SERVER_DEFAULT_AVATAR = /\/statics\/wwwroot\/icos\/userimg\.png$/i
 const USABLE_AS_IS =
   /^(blob:|data:|file:|filesystem:|content:|wxfile:|_doc\/|_documents\/|_downloads\/|_www\/)|^http|^\/static\//i
 
-const PIXELS_PER_POINT = 3
+const IMAGE_PIXELS_PER_CSS_PX = 3
 
 /** Converts a stored path, key or URL to an image URL. Empty ones become `fallback` or the default avatar. */
 export function resolveMediaUrl(path: unknown, fallback = ''): string {
@@ -35,7 +35,7 @@ export function firstImageUrl(paths: unknown, fallback = ''): string {
   return first ? resolveMediaUrl(first, fallback) : fallback
 }
 
-/** URL of a copy for the shown `width` in points, if the media server can resize the picture. */
+/** URL of a copy for the shown `width` in CSS px, if the media server can resize the picture. */
 export function resizedImageUrl(path: unknown, width: number, fallback = ''): string {
   return rendition(resolveMediaUrl(path, fallback), 'w', width)
 }
@@ -45,8 +45,8 @@ export function fittedImageUrl(path: unknown, height: number): string {
   return rendition(resolveMediaUrl(path), 'h', height)
 }
 
-function rendition(url: string, side: 'w' | 'h', points: number): string {
-  const pixels = Math.round(points * PIXELS_PER_POINT)
+function rendition(url: string, side: 'w' | 'h', cssPx: number): string {
+  const pixels = Math.round(cssPx * IMAGE_PIXELS_PER_CSS_PX)
   // The query may contain a signature, which another parameter would invalidate.
   if (!(pixels > 0) || !url.startsWith(domain) || url.includes('?')) return url
   return `${url}?x-oss-process=image/resize,${side}_${pixels}/quality,q_85`

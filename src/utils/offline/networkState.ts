@@ -6,8 +6,8 @@ import { msSince } from '@/utils/msSince'
 
 const OFFLINE_TOAST_TEXT = '网络不太顺畅，请检查网络设置'
 const SERVER_FAIL_TOAST_TEXT = '服务器连接失败，请稍后重试'
-const TOAST_MS = 2500
-const TOAST_INTERVAL_MS = 3000
+const TOAST_DURATION_MS = 2500
+const MIN_TOAST_INTERVAL_MS = 3000
 const RECENT_FAIL_MS = 15000
 /** Time after a reconnect in which requests may still fail: phones report a connection a moment before it works. */
 const RECONNECT_GRACE_MS = 5000
@@ -16,7 +16,7 @@ const RECOVERY_DELAY_MS = 2000
  * Minimum time between two reconnect notifications. While requests succeed and fail in turn, each reply counts as a
  * reconnect, and reloads would follow without a pause.
  */
-const RECONNECT_INTERVAL_MS = 5000
+const MIN_RECONNECT_INTERVAL_MS = 5000
 
 export const NETWORK_SETTINGS_CONFIRM = {
   title: '开启网络',
@@ -142,7 +142,7 @@ function updateState(update: () => void): void {
 }
 
 function notifyReconnect(): void {
-  const pause = RECONNECT_INTERVAL_MS - msSince(lastReconnectAt)
+  const pause = MIN_RECONNECT_INTERVAL_MS - msSince(lastReconnectAt)
   if (pause > 0) {
     reconnectTimer = setTimeout(notifyReconnect, pause) // cancelled if the network fails again
     return
@@ -172,10 +172,12 @@ function addListener<Kind>(listeners: Set<Kind>, listener: Kind): () => void {
 
 /** Shows the offline toast. Returns false if it is suppressed, or was shown a moment ago. */
 function notifyOffline(text?: string): boolean {
-  if (toastSuppressed || msSince(lastToastAt) < TOAST_INTERVAL_MS) return false
+  if (toastSuppressed || msSince(lastToastAt) < MIN_TOAST_INTERVAL_MS) return false
 
   lastToastAt = Date.now()
-  dialogs.toast(text || (deviceOffline ? OFFLINE_TOAST_TEXT : SERVER_FAIL_TOAST_TEXT), { duration: TOAST_MS })
+  dialogs.toast(text || (deviceOffline ? OFFLINE_TOAST_TEXT : SERVER_FAIL_TOAST_TEXT), {
+    duration: TOAST_DURATION_MS,
+  })
   return true
 }
 

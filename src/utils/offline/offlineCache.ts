@@ -45,7 +45,7 @@ function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T
 }
 
 const withCachedImages = (_name: string, value: unknown): unknown =>
-  typeof value === 'string' ? imgCache.keptCopy(value) : value
+  typeof value === 'string' ? imgCache.cachedCopy(value) : value
 
 function parse<T>(
   storageKey: string,

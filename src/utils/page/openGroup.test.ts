@@ -52,7 +52,7 @@ test.each([
   expect([modal.mock.calls[0]?.[0].content, toast.mock.calls[0]?.[0]]).toEqual([asks, says])
 })
 
-test('the chat does not open if the user left the page while joining', async () => {
+test('the chat does not open if the user has left the page meanwhile', async () => {
   fakeServer(() => ok({ joined: true }))
   const pages = vi.spyOn(navigation, 'pages')
   pages.mockReturnValueOnce([{ id: 1 }] as never).mockReturnValueOnce([{ id: 2 }] as never)

@@ -5,9 +5,9 @@ import { drawQrCenterLogo } from './centerLogo'
 
 interface QrOptions {
   /** Picture in the centre, if it can be loaded. */
-  face?: string
-  /** Fallback for `face`. */
-  otherFace?: string
+  centerPicture?: string
+  /** Fallback for `centerPicture`. */
+  fallbackPicture?: string
   /** Adds the light margin that scanners need, if the surroundings have none. */
   hasMargin?: boolean
 }
@@ -19,7 +19,7 @@ const MODULE_PX = 14
  */
 export async function qrPicture(
   text: string,
-  { face, otherFace, hasMargin }: QrOptions = {},
+  { centerPicture, fallbackPicture, hasMargin }: QrOptions = {},
 ): Promise<string> {
   const { modules, size } = buildQrMatrix(text)
   const codeSide = size * MODULE_PX
@@ -35,7 +35,7 @@ export async function qrPicture(
       if (isDark) ctx.fillRect(margin + column * MODULE_PX, margin + row * MODULE_PX, MODULE_PX, MODULE_PX)
     }),
   )
-  const picture = face && (await loadPicture(canvas, face, otherFace ?? ''))
+  const picture = centerPicture && (await loadPicture(canvas, centerPicture, fallbackPicture ?? ''))
   if (picture) drawQrCenterLogo(ctx, picture, side, codeSide, { ring: false })
   return canvas.export({ x: 0, y: 0, width: side, height: side })
 }

@@ -33,26 +33,26 @@ test('a write keeps its `clientId` until it succeeds, and an equal one after tha
 
 test('the `clientId` of a write without a reply is kept for a day, across restarts and per user', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const lose = async (clientId: string): Promise<string> => {
+  const sendWithoutReply = async (clientId: string): Promise<string> => {
     vi.resetModules()
     const { sendWithClientId: sendAfterRestart } = await import('./idempotency')
-    return sendAfterRestart('order', clientId, (name) => Promise.reject(name)).catch((name) => name)
+    return sendAfterRestart('order', clientId, (usedId) => Promise.reject(usedId)).catch((usedId) => usedId)
   }
   setUserInfo({ userId: 1 })
-  expect([await lose('a'), await lose('b')]).toEqual(['a', 'a'])
+  expect([await sendWithoutReply('a'), await sendWithoutReply('b')]).toEqual(['a', 'a'])
   setUserInfo({ userId: 2 })
-  expect(await lose('c')).toBe('c')
+  expect(await sendWithoutReply('c')).toBe('c')
   setUserInfo({ userId: 1 })
   vi.setSystemTime(Date.now() + 25 * HOUR_MS)
-  expect(await lose('d')).toBe('d')
+  expect(await sendWithoutReply('d')).toBe('d')
   vi.useRealTimers()
 })
 
 test('a form that is filled in again after a lost reply reuses its `clientId`, until any version succeeds', async () => {
   const ids: string[] = []
   const send = (content: string, clientId: string, isLost = false) =>
-    sendWithClientId(content, clientId, async (name) => {
-      ids.push(name)
+    sendWithClientId(content, clientId, async (usedId) => {
+      ids.push(usedId)
       if (isLost) throw new Error('no reply')
     }).catch(() => {})
 

@@ -8,7 +8,7 @@ import { getToken, setToken, setUserInfo } from '@/utils/login/session'
 import { isErrorAlreadyToasted } from './showFailure'
 import { http, withInlineErrors, setLoginHandlers } from '.'
 
-const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
+const HTML_ERROR_PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
 
 const loginHandlers = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }
 setLoginHandlers(loginHandlers)
@@ -68,7 +68,7 @@ test.each<{
   { reply: { status: 401 }, message: NOT_LOGGED_IN, toast: NOT_LOGGED_IN, login: ['openLoginPage'] },
   { reply: { status: 404 }, message: '接口不存在: http://localhost:3000/any', toast: '接口不存在(404)' },
   { reply: { status: 502 }, message: '服务器错误', toast: '服务器错误' },
-  { reply: PAGE, message: '后端返回了错误页面: http://localhost:3000/any', toast: '接口返回异常' },
+  { reply: HTML_ERROR_PAGE, message: '后端返回了错误页面: http://localhost:3000/any', toast: '接口返回异常' },
   { reply: refused(1001, ''), message: '操作失败', toast: '操作失败', code: 1001 },
   { reply: { ...refused(409, '已报名'), status: 409 }, message: '已报名', toast: '已报名', code: 409 },
   {
@@ -108,7 +108,13 @@ test.each<{
 })
 
 test('with inline errors, only reasons given by the server are shown as a toast', async () => {
-  const replies = ['no reply' as const, { status: 404 }, { status: 502 }, PAGE, refused(409, '已下架')]
+  const replies = [
+    'no reply' as const,
+    { status: 404 },
+    { status: 502 },
+    HTML_ERROR_PAGE,
+    refused(409, '已下架'),
+  ]
   const toasts: string[] = []
   for (const reply of replies) {
     fakeServer(() => reply)
@@ -237,7 +243,7 @@ test('no reply makes the app offline, with one toast and no secret in the log', 
 test.each([
   { what: 'a write that gets no reply at all', send: () => http.post('/close'), count: 2 },
   { what: 'a read', send: () => http.get('/list'), count: 1 },
-  { what: 'a write of the app itself', send: () => http.post('/seen', {}, { background: true }), count: 1 },
+  { what: 'a background write', send: () => http.post('/seen', {}, { background: true }), count: 1 },
   { what: 'a write without a network', send: () => http.post('/close'), isOnline: false, count: 1 },
 ])('$what is sent $count times', async ({ send, isOnline = true, count }) => {
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline)

@@ -21,7 +21,7 @@ export { ApiError, type ApiResponse, type RequestOptions } from './types'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
-const TIMEOUT_MS = 30000
+const REQUEST_TIMEOUT_MS = 30000
 /** Timeout of the retry. It is short, because the user has already waited for the first try. */
 const RETRY_TIMEOUT_MS = 8000
 const MAX_LOGGED_CHARACTERS = 300
@@ -82,7 +82,7 @@ async function send(
     method,
     data: content(method, data, options),
     headers: headers(method, sent),
-    timeout: options.timeout || TIMEOUT_MS,
+    timeout: options.timeout || REQUEST_TIMEOUT_MS,
     credentials: true,
   }
   let reply: network.HttpReply

@@ -5,13 +5,29 @@ const dataUrl = (length: number) => 'data:image/png;base64,'.padEnd(length, 'A')
 const POLICY = 'referrerpolicy="no-referrer"'
 
 test.each([
-  ['<img src="about:blank" data-original="a.jpg">', 'a.jpg'],
-  [`<img src="${dataUrl(2048)}" data-src=a.jpg>`, 'a.jpg'],
-  [`<img src="${dataUrl(2049)}" data-src="a.jpg">`, dataUrl(2049)],
-  ['<img data-src="b.jpg" SRC = \' a.jpg \'>', 'a.jpg'],
-  ['<img alt="no src=x here" data-src="/a?src=y" src>', '/a?src=y'],
-  ['<img src="JavaScript:alert(1)">', ''],
-])('the picture of %.60s', (tag, src) => {
+  {
+    rule: 'a blank `src` is a placeholder',
+    tag: '<img src="about:blank" data-original="a.jpg">',
+    src: 'a.jpg',
+  },
+  {
+    rule: 'a short data URL is a placeholder',
+    tag: `<img src="${dataUrl(2048)}" data-src=a.jpg>`,
+    src: 'a.jpg',
+  },
+  {
+    rule: 'a longer data URL is a picture',
+    tag: `<img src="${dataUrl(2049)}" data-src="a.jpg">`,
+    src: dataUrl(2049),
+  },
+  { rule: 'a usable `src` comes first', tag: '<img data-src="b.jpg" SRC = \' a.jpg \'>', src: 'a.jpg' },
+  {
+    rule: 'a "src=" inside a value is ignored',
+    tag: '<img alt="no src=x here" data-src="/a?src=y" src>',
+    src: '/a?src=y',
+  },
+  { rule: 'a script is no picture', tag: '<img src="JavaScript:alert(1)">', src: '' },
+])('$rule', ({ tag, src }) => {
   expect(pickImageSrc(tag)).toBe(src)
 })
 

@@ -19,6 +19,6 @@ test.each([
   ['<script>steal()</script>&lt;b onclick="x()"&gt;粗', [text('<b onclick="x()">粗')]],
   ['纯文字\n 还是同一段\n\n下一段', [text('纯文字 还是同一段'), text('下一段')]],
   [null, []],
-])('%s', (html, paragraphs) => {
+])('%s is split into texts and pictures', (html, paragraphs) => {
   expect(htmlParagraphs(html)).toEqual(paragraphs)
 })

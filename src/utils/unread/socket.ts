@@ -4,7 +4,7 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { getToken, isLoggedIn } from '@/utils/login/session'
 
-const HEARTBEAT_MS = 25_000
+const HEARTBEAT_INTERVAL_MS = 25_000
 /** Maximum silence of the server, even if the browser reports the connection as open. */
 const HEARTBEAT_TIMEOUT_MS = 70_000
 /** Maximum wait for a heartbeat reply when the app returns from the background. */
@@ -94,7 +94,7 @@ function socketUrl(): string {
 function handleOpen(): void {
   reconnectDelayMs = MIN_RECONNECT_DELAY_MS
   lastFrameAt = Date.now()
-  heartbeatTimer = setInterval(sendHeartbeat, HEARTBEAT_MS)
+  heartbeatTimer = setInterval(sendHeartbeat, HEARTBEAT_INTERVAL_MS)
   setState('open')
   logger.log('[socket] 已连接')
   // News may have been missed while disconnected.

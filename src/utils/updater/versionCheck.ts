@@ -3,7 +3,7 @@ import * as runtime from '@/platform/runtime'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 
-const TIMEOUT_MS = 10_000
+const REQUEST_TIMEOUT_MS = 10_000
 
 /** Versions of the running app. */
 export interface AppVersionInfo {
@@ -38,7 +38,7 @@ export async function requestVersionCheck(
   const { status, data: reply } = await network.request({
     url: `${clientConfig.baseUrl}/open/app/version/check`,
     data: { versionCode, pkgVersionCode },
-    timeout: TIMEOUT_MS,
+    timeout: REQUEST_TIMEOUT_MS,
   })
   if (status >= 400 || typeof reply !== 'object') throw new Error(`版本检测失败，HTTP ${status}`)
 
