@@ -1,4 +1,3 @@
-/** Background of an icon. */
 export interface IconBackground {
   shape: 'disc' | 'tile'
   color: string

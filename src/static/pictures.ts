@@ -142,7 +142,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/messagekai.png': art('switch-on', 46, 28),
   '/static/img/messageguan.png': art('switch-off', 46, 28),
 
-  // Like, collect, comment
+  // Like, favourite, comment
   '/static/img/video5.png': icon('heart', red, 28, { solid: true }),
   '/static/img/ico_like.png': icon('heart', soft, 18),
   '/static/img/icoa.png': icon('heart', ink, 22),

@@ -28,7 +28,7 @@ beforeAll(() =>
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(storage, 'freeze').mockImplementation(() => {}) // it would last for all tests
+  vi.spyOn(storage, 'freeze').mockImplementation(() => {}) // a real freeze would affect all later tests
   auth.clearLocalAuth()
   localStorage.clear()
   privacy.markAgreed()

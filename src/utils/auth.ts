@@ -28,8 +28,8 @@ setLoginHandlers({
 })
 
 /**
- * Starts a session, after removing the user data of earlier ones, except the user's own drafts and tickets.
- * Without `token`, the one from the login reply's header is used, which `http` has stored.
+ * Starts a session. Unless the user is still signed in, first removes stored user data, except their own drafts and
+ * tickets. Without `token`, the one that `http` has stored from the reply is used.
  */
 function beginSession(token: string | undefined, user: LoggedInUser): void {
   const id = session.userIdOf(user)
@@ -47,7 +47,7 @@ function beginSession(token: string | undefined, user: LoggedInUser): void {
 
 /**
  * Checks the login with the server: returns the current user record, or null if the session has ended. If the
- * server can't be reached, returns the stored record. Never rejects.
+ * check fails for another reason, returns the stored record. Never rejects.
  */
 function verifyLoginStatus(): Promise<LoggedInUser | null> {
   if (pendingCheck) return pendingCheck
@@ -86,8 +86,8 @@ async function fetchUser(isCurrent: () => boolean): Promise<LoggedInUser | null>
 }
 
 /**
- * Removes the session and the user's data. If the session has ended `expired`, without a logout, their
- * drafts, tickets and files stay: the form may still be open, and only they can see it.
+ * Removes the session and the user's data. If the session has `expired`, without a logout, their drafts, tickets and
+ * files stay: a form may still be open. The login of another user removes them.
  */
 function clearLocalAuth({ expired = false } = {}): void {
   pendingCheck = null

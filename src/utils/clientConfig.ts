@@ -29,6 +29,7 @@ export const clientConfig = {
   appStore: { url: (settings.VITE_APP_STORE_URL ?? '') as string },
 
   pagination: { pageSize: 20 },
+  /** Sizes in bytes. */
   upload: {
     compressAbove: 10 * 1024 * 1024,
     maxVideoSize: 200 * 1024 * 1024,

@@ -1,4 +1,4 @@
-/** Paths of pictures that several screens use. Those of a single screen are defined there. */
+/** Paths of pictures, mostly in shared components. Others are defined where they are used. */
 
 // Top bars
 export const NAV_BACK_ICON = '/static/img/fanhui.png'

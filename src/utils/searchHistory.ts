@@ -24,6 +24,7 @@ export function addSearchHistory(word: string): void {
   if (removed.includes(text)) write(REMOVED_KEY, without(removed, text))
 }
 
+/** Hides a word. `deleteSearchHistoryWord` also deletes it from the history. */
 export function removeSearchWord(word: string): void {
   const text = word.trim()
   if (text) write(REMOVED_KEY, [text, ...without(getRemovedSearchWords(), text)].slice(0, MAX_REMOVED))

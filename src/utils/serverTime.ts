@@ -12,7 +12,7 @@ interface Clocks {
   client: number
 }
 
-/** Synchronizes the clock with the time in a reply, in epoch ms. Called for every reply. */
+/** Synchronizes the clock with the time in a reply, in epoch ms. */
 export function noteServerTime(server: number): void {
   if (!(server > 0) || Math.abs(server - serverNow()) < TOLERANCE_MS) return
   storage.setWithFallback(KEY, { server, client: Date.now() } satisfies Clocks)

@@ -11,7 +11,7 @@ interface Job {
 }
 
 const THUMB_SIZE_PX = 512
-/** Phones decode only few videos at a time. */
+/** Phones can only decode a few videos at a time. */
 const MAX_CONCURRENT = { image: 3, video: 1 }
 const SCROLL_DEBOUNCE_MS = 200
 

@@ -6,11 +6,11 @@ export interface AlbumItem {
   type: MediaType
   /** Local file to show and upload; empty until `copyItem` has copied it from the gallery. */
   path: string
-  /** May be empty. */
+  /** Thumbnail; empty until it is created. */
   thumb: string
   /** In bytes. */
   size: number
-  /** In px; 0 when unknown. */
+  /** Width and height in px; 0 when unknown. */
   width: number
   height: number
   /** In seconds; 0 for a photo. */

@@ -1,6 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 
-/** Undefined if the user has dismissed the question. */
+/** Undefined if the user has chosen neither. */
 type Choice = 'overwrite' | 'saveAsNew' | undefined
 
 /** Version conflict: the entry was changed elsewhere. */

@@ -83,7 +83,7 @@ export class DraftStore {
     return newestFirst(ids, this.kind, this.owner).filter((id) => !this.isSending(id))
   }
 
-  /** Drafts for an empty form, except for entries that the user knows to be public. */
+  /** Drafts to offer in an empty form: of new entries, unless the user knows that they are public. */
   newFormIds(): string[] {
     return this.unsentIds().filter((id) => {
       const { isNew, entryId, saves } = this.read(id)

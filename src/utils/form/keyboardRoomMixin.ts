@@ -72,8 +72,8 @@ export const keyboardRoomMixin = defineComponent({
     },
 
     /**
-     * Moves the bar down. Taps are blocked for a moment: one aimed at the bar would hit the backdrop and
-     * close it.
+     * If no keyboard has appeared, moves the bar down. Taps are blocked for a moment: one aimed at the bar would hit
+     * the backdrop and close it.
      */
     _giveUpKeyboard(): void {
       if (this.keyboardHeight || this._panelHasRoom || !this.emojiPanelHeight) return

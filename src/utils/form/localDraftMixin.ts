@@ -231,7 +231,7 @@ export const localDraftMixin = (key: string) =>
         return []
       },
 
-      /** Fields among them that only affect the view and aren't sent. */
+      /** The `localDraftFields` that only affect the view and aren't sent. */
       localViewFields(): string[] {
         return []
       },

@@ -17,7 +17,7 @@ export interface DraftMetadata {
   entryId?: number
   /** Earlier app versions stored `heard`, the last known version id, and `sent`, the ids sent since. */
   saves?: SaveVersions & { heard?: string; sent?: string[] }
-  /** Older formats: version on the server, whether the form was sent, and hash of what was published. */
+  /** Older formats: `over` is the version on the server, `sentForm` a hash of what was published. */
   over?: string
   isSent?: boolean
   sentForm?: string

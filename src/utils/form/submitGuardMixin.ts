@@ -93,7 +93,7 @@ export const submitGuardMixin = defineComponent({
       this._lockSubmit(CLOSING_KEY, {})
     },
 
-    /** Locks the form, and leaves the page when the user has read the message. */
+    /** Locks the form, and leaves the page after `ms`, so that the user can read the message. */
     closeFormIn(ms: number, backTo?: PageUrl): void {
       this.closeForm()
       this._closeTimer = setTimeout(() => {

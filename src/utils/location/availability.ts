@@ -8,7 +8,7 @@ import { isProbeFresh, cacheProbe } from './cache'
 
 export interface LocationProbeResult {
   ok: boolean
-  /** Why not, for the prop `type` of `LocationDenied`. */
+  /** Reason if `ok` is false: the prop `type` of `LocationDenied`. */
   type: '' | 'privacy' | 'permission' | 'service'
 }
 
@@ -49,7 +49,7 @@ export async function isLocationPermissionDenied(): Promise<boolean> {
 /** The system's location switch; on if it can't be read. */
 export const isSystemLocationEnabled = location.isServiceOn
 
-/** Rejects if the user refuses. Only needed on Android: elsewhere, the first fix asks. */
+/** Rejects if the user refuses. Only Android needs it: elsewhere, the system asks when a position is requested. */
 export async function requestLocationPermission(): Promise<void> {
   if (runtime.osName !== 'Android') return
 

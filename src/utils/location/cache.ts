@@ -3,6 +3,7 @@ import { msSince } from '@/utils/msSince'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { MINUTE_MS } from '#shared/durations'
 
+/** A position of the device. */
 export interface Fix {
   latitude: number
   longitude: number

@@ -53,7 +53,7 @@ export function ensureLogin(target = ''): boolean {
   return false
 }
 
-/** Handles the event "globalLoginGuard". Only a login prompt on the current page opens, if there are any. */
+/** Handles the event "globalLoginGuard". If pages have login prompts, only that of the current page may open. */
 export function answerLoginGuard(target = ''): void {
   if (liveLoginModals.length) currentModal()?.show(target)
   else void showLoginConfirm(target)

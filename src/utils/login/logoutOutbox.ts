@@ -22,7 +22,8 @@ export function clearPersistentData(): void {
   clearSearchHistory([])
   for (const key of [STICKERS_KEY, ...keysUnder([LAST_VIEW_PREFIX])]) storage.remove(key)
   void files.removeFolder(ALBUM_FOLDER)
-  import('@/platform/indexedDb').then(({ clear }) => clear()).catch(() => {}) // see `finishPendingLogouts`
+  // If this fails after a withdrawal, `finishPendingLogouts` repeats it.
+  import('@/platform/indexedDb').then(({ clear }) => clear()).catch(() => {})
 }
 
 /** Stores a logout until `reply` arrives. Rejects without HTTPS, where browsers have no positions either. */

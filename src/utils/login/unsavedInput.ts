@@ -1,7 +1,7 @@
 import type { PageHandle } from '@/platform/navigation'
 import { hasTypedText } from '@/platform/typedText'
 
-/** Pages with a form whose submission hasn't succeeded. It may contain only choices and pictures. */
+/** Pages whose form was submitted without success. Such a form may have no text, only choices and pictures. */
 export const unsubmittedForms = new WeakSet<PageHandle>()
 
 /** Whether the page has input that would be lost if the login page replaced it. */

@@ -32,7 +32,7 @@ function getLordIdSet(kind: InteractionKind): Set<string> {
   return idsOf(kind).all()
 }
 
-/** Stores whether the user likes or has collected a post. */
+/** Stores whether a post is among the likes or favourites of the user. */
 function setLordIdState(
   lordId: string | number | null | undefined,
   kind: InteractionKind,
@@ -61,5 +61,5 @@ function clear(): void {
   collected.clear()
 }
 
-/** The posts that the user has liked or collected, shared by all lists. */
+/** The likes and favourites of the user, shared by all lists. */
 export const listInteractionState = { getLordIdSet, setLordIdState, broadcastInteraction, clear }

@@ -15,6 +15,7 @@ interface CachedImage {
 /** By URL. */
 type ImageCacheIndex = Record<string, CachedImage>
 
+/** In CSS px. */
 const CARD_WIDTH = 176
 
 const KEY = 'bz_img_cache_index_v1'
@@ -85,12 +86,12 @@ function imageCacheSrc(url: string): string {
   return cached
 }
 
-/** A cover or avatar, resized to its shown width in points. */
+/** A cover or avatar, resized to its shown width in CSS px. */
 function cachedCover(url: string, width?: number): string {
   return imageCacheSrc(resizedImageUrl(url, width || CARD_WIDTH))
 }
 
-/** A picture, resized to its shown height in points; 0 keeps its size. */
+/** A picture, resized to its shown height in CSS px; 0 keeps its size. */
 function cachedCoverFit(url: string, height = 0): string {
   return imageCacheSrc(fittedImageUrl(url, height))
 }

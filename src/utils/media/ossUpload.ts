@@ -14,17 +14,17 @@ export interface OssSignature {
   policy: string
   signature: string
   accessKeyId: string
-  /** Folder of the object keys. */
+  /** Folder of the object keys; `dir` if it is missing. */
   prefix?: string
   dir?: string
 }
 
 interface DirectOptions {
-  /** "video", "audio", "image" or "file". */
+  /** "video", "audio", "image" or "file"; for `uploadMedia` a key of `UPLOAD_KIND_TYPES`. */
   type?: string
   onProgress?: (percent: number) => void
   retries?: number
-  /** For several files together; null if it couldn't be fetched. */
+  /** Signature for several uploads; null if it couldn't be fetched. */
   sig?: OssSignature | null
 }
 

@@ -7,7 +7,7 @@ import { onReconnect } from './onReconnect'
 type Owner = Pick<ComponentPublicInstance, '$' | '$page'>
 type Load = () => Promise<unknown>
 
-/** Loads without a reply, by component. */
+/** Loads to retry, by component. */
 const failedLoads = new WeakMap<object, Set<Load>>()
 
 /** Loads secondary content of a page. Fails silently, and retries a load without a reply when the network is back. */

@@ -181,7 +181,7 @@ function notifyOffline(text?: string): boolean {
   return true
 }
 
-/** Connectivity state, from the device's connection and the outcome of every request. */
+/** Connectivity state, from the device's connection and the outcome of requests. */
 export const networkState = {
   OFFLINE_TOAST_TEXT,
   SERVER_FAIL_TOAST_TEXT,
@@ -198,7 +198,7 @@ export const networkState = {
   subscribe: (listener: Listener) => addListener(availabilityListeners, listener),
   /** Calls `listener` when the app is online again, to reload missing content; at most every 5 s. */
   subscribeReconnect: (listener: () => void) => addListener(reconnectListeners, listener),
-  /** Calls `listener` after each request: true for a reply, false for none. */
+  /** Calls `listener` after a request: true for a reply, false for none. */
   subscribeRequest: (listener: RequestListener) => addListener(requestListeners, listener),
   notifyOffline,
   setOfflineToastSuppressed(suppressed: boolean): void {

@@ -5,7 +5,7 @@ import { imgCache } from '../media/imgCache'
 
 interface OfflineCacheRecord<T = any> {
   v: number
-  /** Time of saving, in ms. */
+  /** Time of saving, in epoch ms. */
   ts: number
   payload: T
 }
@@ -71,7 +71,7 @@ function clearAll(): void {
   try {
     storageKeys().forEach((key) => storage.remove(key))
   } catch {
-    // as above
+    // blocked storage has nothing to clear
   }
 }
 

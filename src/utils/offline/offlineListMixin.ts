@@ -20,6 +20,7 @@ interface OfflineListHost extends ReloadingPage {
   goBack?(): unknown
 }
 
+/** Time after leaving the app in which the list isn't cached: its refresh may be incomplete. */
 const EXIT_REFRESH_MS = 8000
 
 /**
@@ -107,7 +108,7 @@ export const offlineListMixin = defineComponent({
         logger.log('[offline] 缓存写入被跳过（体积超限或存储不可用）:', key)
     },
 
-    /** Call it after a failed load. Returns true if the page shows the failure itself. */
+    /** Call it after a failed load. Returns false for an error reply, which the page has to show itself. */
     async handleLoadError(): Promise<boolean> {
       if (await this.checkOfflineBlock()) return true
       if (!networkState.hasRecentRequestFail()) return false

@@ -25,7 +25,7 @@ const PAGE = /^\/pages\//
 const WEB_ADDRESS = /^https?:\/\//i
 
 /**
- * The app's URL for a link in a text: a page URL, a web URL with one after "#", or a web path in `table`.
+ * The app's URL for a link in a text: a page URL, also after the "#" of a web URL, or a web path in `table`.
  * Empty for any other text.
  */
 export function resolveAppUrl(text: string, table: LinkTable = WEB_PAGES): string {

@@ -3,7 +3,7 @@ import { scrollContainerOf } from '@/platform/scrollContainer'
 
 /**
  * Prevents overscroll: a drag past the end of a list doesn't move the whole page. Bind the handlers to
- * `touchstart` and `touchmove` of the scrolling element.
+ * `touchstart` and `touchmove` of the list or an element around it.
  */
 export const overscrollMixin = defineComponent({
   data() {

@@ -4,9 +4,8 @@ import { resetCanvas, loadPicture } from '@/utils/media/canvasTools'
 import { drawQrCenterLogo } from './centerLogo'
 
 interface QrOptions {
-  /** Picture in the centre, if it can be loaded. */
   centerPicture?: string
-  /** Fallback for `centerPicture`. */
+  /** Used if `centerPicture` can't be loaded. */
   fallbackPicture?: string
   /** Adds the light margin that scanners need, if the surroundings have none. */
   hasMargin?: boolean

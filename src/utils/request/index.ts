@@ -89,7 +89,8 @@ async function send(
   try {
     reply = await network.request(request).catch((failure) => {
       if (method === 'GET' || options.background || !network.isConnected()) throw failure
-      return network.request({ ...request, timeout: RETRY_TIMEOUT_MS }) // the first try may have arrived
+      // The first try may have arrived: with the same idempotency key, the write still runs only once.
+      return network.request({ ...request, timeout: RETRY_TIMEOUT_MS })
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
@@ -128,8 +129,8 @@ function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
 }
 
 /**
- * HTTP client. Resolves with the response body, and rejects if there is no reply or the server reports an error. The
- * user has then been informed, unless the options prevent it. A write without a reply is retried once.
+ * HTTP client. Resolves with the response body, and rejects if there is no reply or the server reports an error. Shows
+ * the error, unless the options or `withInlineErrors` prevent it. A write without a reply is retried once.
  */
 export const http = {
   get: <T = any>(url: string, params: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>

@@ -10,7 +10,7 @@ export interface ApiResponse<T = any> {
 export interface RequestOptions {
   /** Hides failures: no toast, no prompt. Only a page that requires a login still asks for it. */
   silent?: boolean
-  /** Not sent for a page: its outcome says nothing about the page's content. */
+  /** Not sent for a page: its outcome says nothing about the page's content, and a write isn't retried. */
   background?: boolean
   /** Allowed without consent, because it carries out the withdrawal of consent. */
   withoutConsent?: boolean
@@ -27,8 +27,8 @@ export interface RequestOptions {
 }
 
 /**
- * An error reported by the server. The user has seen its message, unless the options prevented it. Only this kind of
- * error has a `code`.
+ * An error code in the response body. The user has seen its message or a login prompt, unless the options prevent
+ * that. Other errors of `http` have no `code`.
  */
 export class ApiError extends Error {
   readonly code: number

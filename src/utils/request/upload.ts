@@ -18,7 +18,7 @@ interface UploadOptions extends Pick<RequestOptions, 'silent'> {
   onProgress?: (percent: number) => void
 }
 
-/** Uploads a local file, with `formData` as further fields. */
+/** Uploads a local file, with `formData` as further fields. Without a reply, the caller shows the error. */
 export async function upload<T = any>(
   url: string,
   filePath: string,

@@ -8,7 +8,7 @@ export interface ShareCardMessage {
   imageUrl: string
 }
 
-/** Metadata of a card, for apps that show it. */
+/** Details on a share card, stored as JSON at the end of the message. */
 export interface ShareCardMeta {
   type?: string
   authorName?: string

@@ -23,9 +23,9 @@ export interface ShareInfo {
   cardDesc?: string
   authorName?: string
   authorAvatar?: string
-  /** Title and city. */
+  /** The author's job title and city. */
   authorDesc?: string
-  /** 7: a contact card, with the two fields below. */
+  /** 7: a contact card, which needs `cardName` and `contactUserId`. */
   msgType?: number | string
   cardName?: string
   contactUserId?: number | string

@@ -2,7 +2,6 @@ import { graphemesOf } from '#shared/characters'
 
 export interface TextPart {
   text: string
-  /** This part matches the keyword. */
   isMatch: boolean
 }
 

@@ -12,12 +12,14 @@ export interface Ticket {
   /** `startTime` and `endTime` in epoch ms. Tickets from earlier app versions lack the optional fields. */
   startAt?: number | null
   endAt?: number | null
+  /** See `canRefundLate`. */
   isMoved?: boolean
   isPaid?: boolean
   address: string
   category: string
   status: number
   statusText: string
+  /** The activity was deleted. */
   isGone: boolean
   /** Name of the guest. */
   holder: string

@@ -23,8 +23,9 @@ const INSTALL_ERROR_TEXTS: Record<string, string> = {
 export interface DownloadProgress {
   /** 0 to 100. */
   progress: number
+  /** In bytes. */
   downloadedSize: number
-  /** 0 if the server doesn't tell. */
+  /** In bytes; 0 if unknown. */
   totalSize: number
   /** Bytes per second. */
   speed: number
