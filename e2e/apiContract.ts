@@ -5,7 +5,7 @@ import type { listPeople, recommendPeople, searchPeople } from '../server/servic
 import type { ownProfile } from '../server/services/accounts/profiles'
 import type { listStickers } from '../server/services/accounts/stickers'
 import type { ownRecord } from '../server/services/accounts/users'
-import type { listBuddies, listOffers } from '../server/services/activities/buddies'
+import type { listBuddies, listBuddyOffers } from '../server/services/activities/buddies'
 import type { activityDetail } from '../server/services/activities/detail'
 import type { listActivities } from '../server/services/activities/lists'
 import type { listParticipants } from '../server/services/activities/participants'
@@ -27,7 +27,7 @@ import type { listSessions } from '../server/services/chats/sessions'
 import type { choiceTree, choicesBelow, choicesOf } from '../server/services/choices'
 import type { listComments } from '../server/services/content/commentList'
 import type { listDanmaku } from '../server/services/content/danmaku'
-import type { postsOfFollowed, newest, recommendPosts } from '../server/services/content/homeFeed'
+import type { postsOfFollowed, newestPosts, recommendPosts } from '../server/services/content/homeFeed'
 import type { draftsOf, favouritesOrHistory } from '../server/services/content/ownLists'
 import type { postDetail } from '../server/services/content/postDetail'
 import type { listReviews } from '../server/services/content/reviews'
@@ -135,7 +135,7 @@ export type ApiContract = [
   Fits<typeof activityType, typeof activityApi.getCategory>,
   Fits<typeof activityTags, typeof activityApi.getTabs>,
   Fits<typeof listBuddies, typeof activityApi.getBuddies>,
-  Fits<typeof listOffers, typeof activityApi.getOffers>,
+  Fits<typeof listBuddyOffers, typeof activityApi.getOffers>,
   Fits<typeof listParticipants, typeof activityApi.getParticipants>,
   Fits<typeof signUp, typeof activityApi.signUp>,
   Fits<typeof ownActivities, typeof activityApi.getMine>,
@@ -180,7 +180,7 @@ export type ApiContract = [
   Fits<typeof choiceTree, typeof exhibitionListApi.getRegions>,
   Fits<typeof citiesWithExhibitions, typeof exhibitionListApi.getCities>,
   Fits<typeof recommendPosts, typeof homeApi.getFeed>,
-  Fits<typeof newest, typeof homeApi.getQuestions>,
+  Fits<typeof newestPosts, typeof homeApi.getQuestions>,
   Fits<typeof postsOfFollowed, typeof homeApi.getFollowed>,
   Fits<FullReply<typeof postDetail>, typeof homeApi.getDetail>,
   Fits<typeof worksOf, typeof getMineWorks>,

@@ -85,7 +85,7 @@ function noticeItem(notice: NoticeRow) {
 }
 
 /** Marks notices as read: all of them, or those with these types or ids. */
-export function readNotices(
+export function markNoticesRead(
   context: Context,
   userId: number,
   filter: { types?: NoticeType[]; ids?: number[] },

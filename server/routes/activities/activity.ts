@@ -23,7 +23,7 @@ import { MAX_HEAVY_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { readSave } from '../../http/saves'
 import { timeText } from '../../time'
 import { setHidden } from '../../services/accounts/users'
-import { listBuddies, listOffers } from '../../services/activities/buddies'
+import { listBuddies, listBuddyOffers } from '../../services/activities/buddies'
 import { activityDetail, hasJoined } from '../../services/activities/detail'
 import { listActivities } from '../../services/activities/lists'
 import { listParticipants } from '../../services/activities/participants'
@@ -108,7 +108,7 @@ export const activityRoutes: Routes = (app, context) => {
   app.get('/open/api/activity/buddies', (request) => listBuddies(context, viewerId(request)))
 
   app.get('/open/api/activity/dazi-list', (request) =>
-    listOffers(
+    listBuddyOffers(
       context,
       viewerId(request),
       optionalId(request, 'categoryId'),

@@ -8,7 +8,7 @@ import {
   deleteNotices,
   deleteNoticesOfTypes,
   listNotices,
-  readNotices,
+  markNoticesRead,
   readTypes,
 } from '../../services/noticeList'
 import { unreadNotices } from '../../services/notices'
@@ -40,15 +40,15 @@ export const messageRoutes: Routes = (app, context) => {
     app.get(path, (request) => unreadNotices(context, requireUser(request)))
 
   app.post('/open/message/read', (request) =>
-    readNotices(context, requireUser(request), { ids: [id(request, 'messageId')] }),
+    markNoticesRead(context, requireUser(request), { ids: [id(request, 'messageId')] }),
   )
   app.post('/open/message/read/batch', (request) =>
-    readNotices(context, requireUser(request), { ids: ids(request) }),
+    markNoticesRead(context, requireUser(request), { ids: ids(request) }),
   )
   app.post('/open/message/readByType', (request) =>
-    readNotices(context, requireUser(request), { types: readTypes(text(request, 'type')) }),
+    markNoticesRead(context, requireUser(request), { types: readTypes(text(request, 'type')) }),
   )
-  app.post('/open/message/readAll', (request) => readNotices(context, requireUser(request), {}))
+  app.post('/open/message/readAll', (request) => markNoticesRead(context, requireUser(request), {}))
 
   app.post('/open/message/delete', (request) =>
     deleteNotices(context, requireUser(request), [id(request, 'messageId')]),

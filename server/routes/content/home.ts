@@ -3,7 +3,7 @@ import { flag, id, number, text, integer } from '../../http/input'
 import { viewerId } from '../../http/login'
 import { MAX_PAGE_SIZE, pagesFrom0 } from '../../http/paging'
 import { randomAvatars } from '../../services/accounts/people'
-import { MAX_SEED, newest, recommendPosts } from '../../services/content/homeFeed'
+import { MAX_SEED, newestPosts, recommendPosts } from '../../services/content/homeFeed'
 import { KIND } from '../../services/content/kinds'
 import { postsNear } from '../../services/exhibitions/lists'
 import { postDetail } from '../../services/content/postDetail'
@@ -14,13 +14,13 @@ export const homeRoutes: Routes = (app, context) => {
     const me = viewerId(request)
     const paging = pagesFrom0(request)
     const type = text(request, 'pagetype')
-    if (type === 'video') return newest(context, me, KIND.video, paging)
+    if (type === 'video') return newestPosts(context, me, KIND.video, paging)
     if (type === 'zhanhui') {
       const place = { province: text(request, 'province'), city: text(request, 'city') }
       const position = { latitude: number(request, 'latitude'), longitude: number(request, 'longitude') }
       return postsNear(context, me, { ...place, ...position }, paging)
     }
-    if (!flag(request, 'istuijian')) return newest(context, me, KIND.picturePost, paging)
+    if (!flag(request, 'istuijian')) return newestPosts(context, me, KIND.picturePost, paging)
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
     // The app sends no seed without a scene. A fixed seed keeps the order across pages.
@@ -28,7 +28,7 @@ export const homeRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/home/wenda', (request) =>
-    newest(context, viewerId(request), KIND.question, pagesFrom0(request)),
+    newestPosts(context, viewerId(request), KIND.question, pagesFrom0(request)),
   )
 
   app.get('/open/home/random-avatars', (request) =>

@@ -73,10 +73,10 @@ export function verifyLoginCode(
     clientId !== '' && db.value('SELECT 1 FROM answered WHERE user_id = 0 AND request = ?', request) === 1
   verifyCode(context, 'login', phone, code, ip, isRetry)
   if (clientId && !isRetry) db.insert('answered', { user_id: 0, request, at: now() })
-  return accountOfPhone(context, phone)
+  return findOrCreateAccount(context, phone)
 }
 
-function accountOfPhone({ db, now }: Context, phone: string): number {
+function findOrCreateAccount({ db, now }: Context, phone: string): number {
   return (
     db.value('SELECT id FROM users WHERE phone = ?', phone) ??
     db.insert('users', { phone, nickname: `柏舟用户${randomInt(100_000, 1_000_000)}`, created_at: now() })

@@ -27,12 +27,12 @@ export function changePassword(
   me: number,
   hash: string,
   code: string,
-  asker: CurrentSession,
+  currentSession: CurrentSession,
 ): void {
   const isRetry = findUser(context.db, me)!.password === hash
-  verifyCode(context, 'password', phoneOf(context, me), code, asker.ip, isRetry)
+  verifyCode(context, 'password', phoneOf(context, me), code, currentSession.ip, isRetry)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
-  endSessions(context, me, asker)
+  endSessions(context, me, currentSession)
 }
 
 export async function sendPhoneCode(context: Context, me: number, phone: string, ip: string): Promise<void> {
@@ -50,18 +50,18 @@ export async function changePhone(
   me: number,
   phone: string,
   code: string,
-  asker: CurrentSession,
+  currentSession: CurrentSession,
 ): Promise<void> {
   const { db } = context
   const { phone: old } = findUser(db, me)!
-  verifyCode(context, 'phone', phone, code, asker.ip, old === phone)
+  verifyCode(context, 'phone', phone, code, currentSession.ip, old === phone)
   if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
     fail(460, '该手机号已绑定其他账号')
   if (old === phone) return
 
   db.transaction(() => {
     db.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
-    endSessions(context, me, asker)
+    endSessions(context, me, currentSession)
   })
   if (old)
     await warn(context, old, `您的柏舟集账号已换绑手机号${maskPhone(phone)}。如非本人操作，请立即联系我们。`)

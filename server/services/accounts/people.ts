@@ -5,7 +5,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { REQUEST_LIFETIME_MS } from '../cards/requests'
 import { ownSettings } from './ownSettings'
-import { type ListedUser, listedUser, type UserItem, userItem } from './users'
+import { type ListedUser, listedUserColumns, type UserItem, userItem } from './users'
 
 /** Subqueries for the people around ":user", and since when they belong to each circle (`at`). */
 const CIRCLES = {
@@ -117,7 +117,7 @@ export function randomAvatars({ db }: Context, count: number): string[] {
 
 function peopleOf({ db }: Context, me: number, found: Found[]): UserItem[] {
   const users = db.all<ListedUser>(
-    `SELECT ${listedUser('asked.value ->> 1')} FROM json_each(:found) asked CROSS JOIN users u
+    `SELECT ${listedUserColumns('asked.value ->> 1')} FROM json_each(:found) asked CROSS JOIN users u
      WHERE u.id = asked.value ->> 0 ORDER BY asked.key`,
     { me, found: JSON.stringify(found.map(({ id, at }) => [id, at])) },
   )

@@ -64,13 +64,13 @@ export interface CurrentSession {
   ip: string
 }
 
-/** Ends all sessions of a user except that of `asker`, whose IP address is then the only known one. */
-export function endSessions(context: Context, userId: number, asker?: CurrentSession): void {
+/** Ends all sessions of a user except that of `currentSession`, whose IP address is then the only known one. */
+export function endSessions(context: Context, userId: number, currentSession?: CurrentSession): void {
   const { db, disconnectSignedOut } = context
-  db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(asker?.token ?? ''))
+  db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(currentSession?.token ?? ''))
   db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // QR logins not yet picked up
   db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
-  if (asker) rememberIp(context, userId, asker.ip)
+  if (currentSession) rememberIp(context, userId, currentSession.ip)
   disconnectSignedOut(userId)
 }
 

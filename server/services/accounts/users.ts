@@ -172,7 +172,7 @@ export interface ListedUser extends Pick<
 }
 
 /** Columns for `userItem`, in a query on "users u" with the viewer as ":me". */
-export const listedUser = (since = 'u.created_at') => `
+export const listedUserColumns = (since = 'u.created_at') => `
   u.id, u.nickname, u.avatar, u.profession, u.province, u.city, u.hidden, ${since} AS since,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = :me AND target_id = u.id) AS follows,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = u.id AND target_id = :me) AS follows_me,

@@ -25,7 +25,7 @@ const offerIds = ({ db, now }: Context, typeId = 0): number[] =>
     { from: now(), typeId },
   )
 
-type Offer = Pick<
+type BuddyOffer = Pick<
   ContentRow,
   'id' | 'user_id' | 'body' | 'imgs' | 'place' | 'lat' | 'lng' | 'start_at' | 'zone' | 'data'
 > &
@@ -34,8 +34,8 @@ type Offer = Pick<
     birthday: string | null
   }
 
-function findOffers({ db }: Context, ids: number[]): Offer[] {
-  return db.all<Offer>(
+function findOffers({ db }: Context, ids: number[]): BuddyOffer[] {
+  return db.all<BuddyOffer>(
     `SELECT c.id, c.user_id, ${EXCERPT_SOURCE} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.zone, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
      FROM json_each(?) listed CROSS JOIN content c ON c.id = listed.value JOIN users u ON u.id = c.user_id
      ORDER BY listed.key`,
@@ -46,7 +46,7 @@ function findOffers({ db }: Context, ids: number[]): Offer[] {
 /** People who look for company, each once with their next activity, soonest first. */
 export function listBuddies(context: Context, me: number) {
   const { list } = listIds(context, me, offerIds(context), { page: 1, size: 3 * MAX_BUDDIES, offset: 0 })
-  const people = new Map<number, Offer>()
+  const people = new Map<number, BuddyOffer>()
   for (const offer of findOffers(context, list))
     if (!people.has(offer.user_id)) people.set(offer.user_id, offer)
   return [...people.values()].slice(0, MAX_BUDDIES).map((offer) => ({
@@ -58,7 +58,7 @@ export function listBuddies(context: Context, me: number) {
   }))
 }
 
-export function listOffers(
+export function listBuddyOffers(
   context: Context,
   me: number,
   typeId: number,
@@ -69,7 +69,7 @@ export function listOffers(
   return { ...page, list: findOffers(context, list).map((offer) => offerItem(context, offer, from)) }
 }
 
-function offerItem(context: Context, offer: Offer, from?: Point) {
+function offerItem(context: Context, offer: BuddyOffer, from?: Point) {
   const { count: playCount, avatars: playAvatars } = companionsOf(context, offer.user_id)
   return {
     activityId: offer.id,

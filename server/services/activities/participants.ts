@@ -12,7 +12,7 @@ interface Participant extends Pick<
   'id' | 'nickname' | 'avatar' | 'city' | 'industry' | 'company' | 'hidden'
 > {
   /** The place is for a companion of the buyer. */
-  is_companion: number
+  is_plus_one: number
 }
 
 const COLUMNS = 'u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hidden'
@@ -21,11 +21,11 @@ const COLUMNS = 'u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hi
 const QUERIES: Record<Participation, string> = {
   joined: `SELECT ${COLUMNS}, EXISTS(SELECT 1 FROM orders later WHERE later.content_id = o.content_id
       AND later.buyer_id = o.buyer_id AND later.id > o.id AND later.kind = 'signup'
-      AND later.status IN('open', 'used')) AS is_companion
+      AND later.status IN('open', 'used')) AS is_plus_one
     FROM (SELECT id, content_id, buyer_id FROM orders WHERE content_id = :id AND ${ACTIVE_SIGNUP}
       ORDER BY id DESC LIMIT :size OFFSET :offset) o
     JOIN users u ON u.id = o.buyer_id ORDER BY o.id DESC`,
-  wish: `SELECT ${COLUMNS}, 0 AS is_companion
+  wish: `SELECT ${COLUMNS}, 0 AS is_plus_one
     FROM (SELECT id, user_id, at FROM marks WHERE kind = 'collect' AND target_id = :id
       ORDER BY at DESC LIMIT :size OFFSET :offset) m
     JOIN users u ON u.id = m.user_id ORDER BY m.at DESC`,
@@ -51,7 +51,7 @@ export function listParticipants(
 
 /** Companions have no account here, and the names on their tickets are only for the organiser. */
 function participant(context: Context, person: Participant) {
-  if (person.is_companion) return { userId: null, nickName: `${person.nickname}的同伴`, avatar: '' }
+  if (person.is_plus_one) return { userId: null, nickName: `${person.nickname}的同伴`, avatar: '' }
 
   const { count: playedCount, avatars: playedWith } = companionsOf(context, person.id)
   return {

@@ -15,9 +15,9 @@ const MAX_SHOWN = 100
 /** A user's preferences are computed from this many activities. */
 const MAX_ANALYZED_SIGNUPS = 200
 
-type Trail = UserRow & { trail_cover: string | null }
+type TrailUser = UserRow & { trail_cover: string | null }
 
-const userOf = ({ db }: Context, userId: number): Trail => requireViewableUser(db, userId) as Trail
+const userOf = ({ db }: Context, userId: number): TrailUser => requireViewableUser(db, userId) as TrailUser
 
 export function activityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)

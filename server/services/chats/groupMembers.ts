@@ -33,7 +33,7 @@ export function requireGroupRole(
 const roleOf = ({ db }: Context, userId: number, groupId: number): number | undefined =>
   db.value('SELECT role FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', groupId, userId)
 
-const groupAsAdmin = (context: Context, userId: number, groupId: number, action: string) =>
+const requireGroupAdmin = (context: Context, userId: number, groupId: number, action: string) =>
   requireGroupRole(context, userId, groupId, GROUP_ROLE.admin, `只有群主/管理员可以${action}成员`)
 
 /** The followers of ":me" who may be invited to ":groupId". */
@@ -44,7 +44,7 @@ const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u O
       AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id)))`
 
 export function listInvitable(context: Context, me: number, groupId: number, keyword = '') {
-  groupAsAdmin(context, me, groupId, '添加')
+  requireGroupAdmin(context, me, groupId, '添加')
   return context.db
     .all<Candidate>(
       `${INVITABLE} AND instr(lower(u.nickname), lower(:keyword)) ORDER BY f.at DESC LIMIT ${MAX_CANDIDATES}`,
@@ -55,7 +55,7 @@ export function listInvitable(context: Context, me: number, groupId: number, key
 
 /** Members whom the user may remove, since their role is lower. */
 export function listRemovable(context: Context, userId: number, groupId: number, keyword = '') {
-  const { role } = groupAsAdmin(context, userId, groupId, '移除')
+  const { role } = requireGroupAdmin(context, userId, groupId, '移除')
   return context.db
     .all<Candidate>(
       `SELECT u.id, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
@@ -81,14 +81,14 @@ export async function inviteMembers(
   userIds: number[],
   clientId?: string,
 ): Promise<void> {
-  groupAsAdmin(context, userId, groupId, '添加')
+  requireGroupAdmin(context, userId, groupId, '添加')
   const invited = context.db.all<Candidate>(
     `${INVITABLE} AND f.user_id IN (SELECT value FROM json_each(:ids)) ORDER BY f.at DESC`,
     { me: userId, groupId, ids: JSON.stringify(userIds) },
   )
   if (!invited.length) fail(460, '只能邀请关注你的人')
   for (const { id } of invited) {
-    const { group } = groupAsAdmin(context, userId, groupId, '添加') // the role may have changed
+    const { group } = requireGroupAdmin(context, userId, groupId, '添加') // the role may have changed
     try {
       const invitation = { ...invitationTo(group), clientId }
       sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
@@ -107,7 +107,7 @@ const invitationTo = ({ id, name, avatar }: ChatRow) => ({
 
 /** Idempotent: succeeds if the member has already left. */
 export function removeMember(context: Context, userId: number, groupId: number, memberId: number): void {
-  const { role } = groupAsAdmin(context, userId, groupId, '移除')
+  const { role } = requireGroupAdmin(context, userId, groupId, '移除')
   const memberRole = roleOf(context, memberId, groupId)
   if (memberRole === undefined) return
   if (memberRole <= role) fail(460, '无权移除该成员')

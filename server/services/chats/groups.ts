@@ -27,14 +27,14 @@ export interface NewGroup {
   needFollow: boolean
 }
 
-const foundedBy = (name: string): string => `${name}创建了群聊`
+const creationText = (name: string): string => `${name}创建了群聊`
 
 /** Removes a deleted user's name from the first message of the groups that they created. */
 export const redactFounder = ({ db }: Context, userId: number): void =>
   void db.run(
     `UPDATE messages SET content = :line WHERE user_id = :userId AND type = ${MESSAGE.system} AND id IN (
        SELECT (SELECT min(id) FROM messages WHERE chat_id = m.chat_id) FROM members m WHERE m.user_id = :userId)`,
-    { userId, line: foundedBy(DELETED_NAME) },
+    { userId, line: creationText(DELETED_NAME) },
   )
 
 /** Creates a group. Users who aren't friends of the owner are left out. */
@@ -65,7 +65,7 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
       chat_id: id,
       user_id: owner,
       type: MESSAGE.system,
-      content: foundedBy(findUser(db, owner)!.nickname),
+      content: creationText(findUser(db, owner)!.nickname),
       created_at: now(),
     })
     return id

@@ -40,7 +40,7 @@ function withAuthorId(context: Context, sender: number, content: string): string
       { me: sender, content: linkedId(content) },
     )
     if (!author) return card
-    const { authorName: _name, authorAvatar: _face, authorDesc: _line, ...facts } = card
+    const { authorName: _name, authorAvatar: _avatar, authorDesc: _desc, ...facts } = card
     return author.isSeen ? { ...facts, authorId: author.id } : facts
   })
 }

@@ -26,11 +26,11 @@ export interface Recommended extends Page<PostItem> {
 /** Recommended posts of all kinds, in a random order that is the same for one `seed`. 0 starts a new one. */
 export function recommendPosts(context: Context, me: number, seed: number, paging: Paging): Recommended {
   const usedSeed = seed || randomInt(1, MAX_SEED)
-  const newestPosts = context.db.all<{ id: number; at: number }>(
+  const candidates = context.db.all<{ id: number; at: number }>(
     `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})
      ORDER BY published_at DESC LIMIT ${MAX_POSTS}`,
   )
-  const shuffled = newestPosts
+  const shuffled = candidates
     .map(({ id, at }) => ({ id, at: at - seededRandom(id, usedSeed) * MAX_SHUFFLE_MS }))
     .sort((one, other) => other.at - one.at || one.id - other.id)
   const ids = shuffled.map(({ id }) => id)
@@ -44,7 +44,7 @@ export function seededRandom(id: number, seed: number): number {
 }
 
 /** Posts of one kind, newest first. The index has this order, so SQLite reads no rows after the page. */
-export function newest(context: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
+export function newestPosts(context: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
     `SELECT c.id FROM content c WHERE c.public = 1 AND c.kind = :kind AND ${LISTED}
      ORDER BY c.published_at DESC, c.id DESC LIMIT :size + 1 OFFSET :offset`,

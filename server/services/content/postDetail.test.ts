@@ -89,7 +89,7 @@ test.each([
   { what: 'a deleted post', row: { deleted_at: 1 }, code: 404, authorToo: true },
   { what: 'a post taken offline', row: { status: 6 }, code: 460 },
   { what: 'a post by a user who blocks the viewer', row: {}, blocks: true, code: 460 },
-])('$what is refused', async ({ row, code, blocks, authorToo }) => {
+])('$what is refused to other users', async ({ row, code, blocks, authorToo }) => {
   const { context, author, viewer, add, getDetail } = await startWithPosts()
   const post = add(row)
   if (blocks) addMark(context, author.id, 'block', viewer.id)

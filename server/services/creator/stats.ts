@@ -73,11 +73,11 @@ export function overview(context: Context, me: number, length: number, metric: M
     metric,
     stats: totals(days),
     report: trend(days, METRICS[metric]),
-    topWork: mostRead(context, me, length),
+    topWork: mostViewedPost(context, me, length),
   }
 }
 
-function mostRead(context: Context, me: number, length: number) {
+function mostViewedPost(context: Context, me: number, length: number) {
   const id = context.db.value(
     `SELECT c.id FROM content c JOIN content_days d ON d.content_id = c.id AND d.kind = 'view' AND d.day >= :first
      WHERE c.user_id = :me AND c.public = 1 AND c.kind IN(${POSTS})

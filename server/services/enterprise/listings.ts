@@ -11,7 +11,7 @@ import { KIND, type Kind, PRODUCTS } from '../content/kinds'
 import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
 
 /** The `status` of a product, as its publisher sees it. */
-const PRODUCT_STATES: Record<number, string> = {
+const PRODUCT_STATUS_NAMES: Record<number, string> = {
   [PRODUCT_STATE.draft]: '未发布',
   [PRODUCT_STATE.inReview]: '待审核',
   [PRODUCT_STATE.public]: '已上架',
@@ -87,7 +87,7 @@ function listingItem(row: ListingRow) {
     avatars: isProduct ? [] : (JSON.parse(row.avatars) as string[]).map(mediaUrl),
     typeId: isProduct ? productType(row.kind as ProductKind) : 0,
     statusId: row.status,
-    statusName: isProduct ? PRODUCT_STATES[row.status] : '',
+    statusName: isProduct ? PRODUCT_STATUS_NAMES[row.status] : '',
     statusRemark: row.remark ?? '',
     fee: toYuan(row.price ?? 0),
   }

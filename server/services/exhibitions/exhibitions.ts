@@ -28,12 +28,12 @@ interface ExhibitionRow {
   avatars: string
 }
 
-const INTRO_CHARS = 100
+const MAX_INTRO_CHARS = 100
 /** Maximum length of the English title. */
-const TITLE_CHARS = 200
+const MAX_ENGLISH_TITLE_CHARS = 200
 
 const COLUMNS = `
-  c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${TITLE_CHARS}) AS title2, ${EXCERPT_SOURCE} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
+  c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${MAX_ENGLISH_TITLE_CHARS}) AS title2, ${EXCERPT_SOURCE} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
   c.start_at, c.end_at, c.zone, c.collects,
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`
@@ -78,7 +78,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
       from && row.lat !== null && row.lng !== null
         ? distanceText(from, { latitude: row.lat, longitude: row.lng })
         : '',
-    intro: excerpt(row.body, INTRO_CHARS),
+    intro: excerpt(row.body, MAX_INTRO_CHARS),
     participantAvatars: (JSON.parse(row.avatars) as string[]).map(mediaUrl),
     typename1: row.category ?? '',
     typename2: row.leaf ?? '',

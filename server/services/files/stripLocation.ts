@@ -18,7 +18,7 @@ export async function stripLocation(path: string, kind: FileKind): Promise<void>
     if (kind !== 'image') return await stripVideoLocation(file, { start: 0, end })
     const bytes = Buffer.alloc(end)
     await file.read(bytes, 0, end, 0)
-    if (await blankPhoto(bytes)) await file.write(bytes, 0, end, 0)
+    if (await blankPhotoLocation(bytes)) await file.write(bytes, 0, end, 0)
     for await (const at of offsetsOf(bytes, 'ftyp', MAX_VIDEOS))
       if (at >= 4) await stripVideoLocation(file, { start: at - 4, end })
   } finally {
@@ -26,7 +26,7 @@ export async function stripLocation(path: string, kind: FileKind): Promise<void>
   }
 }
 
-async function blankPhoto(bytes: Buffer): Promise<boolean> {
+async function blankPhotoLocation(bytes: Buffer): Promise<boolean> {
   const isChanged = await blankExifLocation(bytes)
   if (bytes.toString('latin1', 1, 4) !== 'PNG') return isChanged
   blankPngTexts(bytes)

@@ -4,7 +4,7 @@ import { plainText } from '../../http/input'
 import { settings } from '../../settings'
 import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlaces'
 
-const TIMEOUT_MS = 8000
+const REQUEST_TIMEOUT_MS = 8000
 
 /** Queries of the app's map by path: the parameters that the map service gets, and the fallback answer. */
 const QUERIES: Record<
@@ -57,7 +57,7 @@ async function fetchFromService(path: string, values: QueryValues): Promise<unkn
   const query = new URLSearchParams({ ...values, key: settings.mapKey })
   try {
     const reply = await fetch(`${settings.mapService}${path}?${query}`, {
-      signal: AbortSignal.timeout(TIMEOUT_MS),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     })
     return reply.ok ? await reply.json() : null
   } catch (error) {

@@ -14,7 +14,7 @@ interface Picture {
 }
 
 const TILE_PX = 256
-const TIMEOUT_MS = 8000
+const REQUEST_TIMEOUT_MS = 8000
 const MAX_TILE_BYTES = 500_000
 
 const MAX_CACHED_TILES = 1000
@@ -31,7 +31,7 @@ export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
   if (cached) return cached
 
   try {
-    const reply = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) })
+    const reply = await fetch(address, { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) })
     const type = reply.headers.get('content-type') ?? ''
     const data = Buffer.from(await reply.arrayBuffer())
     if (!reply.ok || !/^image\/(png|jpeg|webp)\b/.test(type) || data.length > MAX_TILE_BYTES) return null

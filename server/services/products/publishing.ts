@@ -73,7 +73,7 @@ export function saveProduct(
       const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
-      if (before) moveBookings(context, before, columns)
+      if (before) updateDepartures(context, before, columns)
       saveSpecs(context, id, specs, form.isSubmitted)
       if (form.isSubmitted) refuseUnpriced(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
@@ -105,7 +105,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
 type Dates = Pick<ContentRow, 'start_at' | 'zone'>
 
 /** Orders refer to their departure time. It is updated if only the time zone of the tour has changed. */
-function moveBookings({ db }: Context, before: ContentRow, after: Dates): void {
+function updateDepartures({ db }: Context, before: ContentRow, after: Dates): void {
   const dayOf = ({ start_at, zone }: Dates): string => dateText(start_at, zone)
   if (before.start_at === after.start_at || dayOf(before) !== dayOf(after)) return
   db.run(
@@ -268,9 +268,9 @@ export const deleteProduct = (context: Context, me: number, id: number): Promise
   removeOwn(context, me, id, PRODUCTS)
 
 /**
- * Products in review, oldest first, with all that buyers would see. `home` is the address for image links.
+ * Products in review, oldest first, with all that buyers would see. `baseUrl` is the address for image links.
  */
-export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
+export const waitingProducts = ({ db }: Pick<Context, 'db'>, baseUrl: string) =>
   db
     .all<ContentRow & { publisher: string }>(
       `SELECT c.*, u.nickname AS publisher FROM content c JOIN users u ON u.id = c.user_id
@@ -282,7 +282,7 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
       title,
       publisher,
       choices: specsOf(db, id).map(({ price, ...spec }) => ({ ...spec, yuan: toYuan(price) })),
-      pictures: fileKeysIn([imgs, body, data].join(' ')).map((key) => `${home}/files/${key}`),
+      pictures: fileKeysIn([imgs, body, data].join(' ')).map((key) => `${baseUrl}/files/${key}`),
       text: htmlToText(body),
       ...(JSON.parse(data) as Record<string, unknown>),
     }))
