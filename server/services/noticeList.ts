@@ -18,7 +18,7 @@ interface NoticeRow {
   created_at: number
 }
 
-/** Follows the actor's name in notices that have no text of their own. */
+/** Text after the actor's name, for notices that are stored without a text. */
 const DEFAULT_TEXTS: Partial<Record<NoticeType, string>> = {
   [NOTICE.follow]: '关注了你',
   [NOTICE.collect]: '收藏了你的作品',
@@ -52,16 +52,14 @@ export function listNotices(context: Context, userId: number, types: NoticeType[
 
 const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
 
-/**
- * Whether a notice quotes a post that the user may no longer see. Authors keep those about their own posts.
- */
+/** Whether a notice quotes another user's post that this user may no longer see. */
 function isHidden({ db }: Context, me: number, { type, link }: NoticeRow): boolean {
   const id = Number(/\?id=(\d+)$/.exec(link ?? '')?.[1])
   if (!id || (type !== NOTICE.comment && type !== NOTICE.at)) return false
   return !db.value(`SELECT 1 FROM content c WHERE c.id = :id AND (c.user_id = :me OR ${VISIBLE})`, { id, me })
 }
 
-/** The actor appears under two sets of names, because the app's lists read different ones. */
+/** The actor's fields have two sets of names, because the app's lists read different ones. */
 function noticeItem(notice: NoticeRow) {
   const actor = notice.actor_id ?? 0
   const name = notice.nickname ?? ''

@@ -24,7 +24,7 @@ interface Target {
   userId: number
 }
 
-/** Open reports, newest first. They end when the item is deleted or the user suspended. */
+/** Reports, newest first, except those about deleted items or suspended users. */
 export const openReports = (context: Pick<Context, 'db'>, appUrl: string) =>
   context.db
     .all<NewReport & { id: number; user_id: number; by: string }>(

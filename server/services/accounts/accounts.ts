@@ -57,8 +57,8 @@ export async function signInByPassword(context: Context, phone: string, password
 }
 
 /**
- * Checks a login code and returns the user's id. Idempotent by the secret `clientId`: a request repeated
- * after a lost reply succeeds although its code is used up.
+ * Checks a login code and returns the user's id. A new phone number gets an account. Idempotent by the secret
+ * `clientId`: a request repeated after a lost reply succeeds although its code is used up.
  */
 export function verifyLoginCode(
   context: Context,

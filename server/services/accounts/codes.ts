@@ -29,7 +29,7 @@ interface Code {
   created_at: number
 }
 
-/** Sends a new verification code. `ip` is the requester's address. */
+/** `ip` is the requester's address. */
 export async function sendNewCode(
   context: Context,
   purpose: Purpose,
@@ -75,8 +75,9 @@ export async function sendNewCode(
 }
 
 /**
- * Checks a typed code and uses up all codes sent to `target`. Every unexpired code counts, so strangers can't
- * invalidate it by requesting another. With `isRetry`, used codes count, too: the reply was lost.
+ * Checks a typed code and uses up all codes sent to `target` for this purpose. A newer code doesn't
+ * invalidate the others, since strangers can request one, too. With `isRetry`, used codes are valid as well:
+ * the reply was lost.
  */
 export function verifyCode(
   context: Context,

@@ -11,8 +11,8 @@ export function sendPasswordCode(context: Context, me: number, ip: string): Prom
 }
 
 /**
- * Validates and hashes a new password. The current one gives the stored hash, by which `changePassword`
- * recognises a repeated request.
+ * Validates and hashes a new password. If it is the current one, returns the stored hash, by which
+ * `changePassword` recognises a repeated request.
  */
 export async function preparePassword(context: Context, me: number, password: string): Promise<string> {
   const error = passwordError(password)

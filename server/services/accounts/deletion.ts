@@ -99,7 +99,7 @@ export async function finishDeletion(context: Context, userId: number): Promise<
 const CARD_NOTICES = `actor_id = :userId AND type = ${NOTICE.system} AND link GLOB '/pages/messages/*'
   AND user_id IN (SELECT to_id FROM cards WHERE from_id = :userId UNION SELECT from_id FROM cards WHERE to_id = :userId)`
 
-/** Rows that belong to the user alone: table and condition. */
+/** Rows that are deleted with the account: table and condition. */
 const OWN_ROWS = [
   ['notices', 'user_id = :userId'],
   ['notices', CARD_NOTICES], // selected through `cards`, so before these

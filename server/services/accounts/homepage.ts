@@ -15,7 +15,7 @@ import {
   verification,
 } from './users'
 
-/** A user's public profile. Hidden fields are left out, even for the users themselves. */
+/** A user's public profile. Hidden fields are empty, even for the users themselves. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
   const user = requireViewableUser(db, userId)

@@ -37,7 +37,7 @@ export function startSession({ db, now }: Context, userId: number): string {
   return token
 }
 
-/** Stores a user's position. A trigger deletes it when the session that reported it ends. */
+/** A trigger deletes the position when the session that reported it ends. */
 export function savePosition({ db, now }: Context, userId: number, token: string, at: Point): void {
   const { latitude, longitude } = at
   db.transaction(() => {
@@ -64,7 +64,7 @@ export interface CurrentSession {
   ip: string
 }
 
-/** Ends all sessions of a user except that of `currentSession`, whose IP address is then the only known one. */
+/** Ends a user's sessions, except the current one: its IP address is then the only known one. */
 export function endSessions(context: Context, userId: number, currentSession?: CurrentSession): void {
   const { db, disconnectSignedOut } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(currentSession?.token ?? ''))

@@ -8,7 +8,7 @@ import { activitiesOf, type ActivityItem } from './activities'
 
 /** Filters of an activity list; "" and 0 mean none. */
 export interface ActivityFilter {
-  /** "all", "hot" for the most collected, a tag, or a custom word of the user. */
+  /** "all", "hot" (most favourites first), a tag, or a custom word of the user. */
   tab: string
   tagId: number
   typeId: number

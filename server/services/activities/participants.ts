@@ -11,7 +11,7 @@ interface Participant extends Pick<
   UserRow,
   'id' | 'nickname' | 'avatar' | 'city' | 'industry' | 'company' | 'hidden'
 > {
-  /** The place is for a companion of the buyer. */
+  /** A further place, which the buyer took for another person. */
   is_plus_one: number
 }
 
@@ -31,7 +31,7 @@ const QUERIES: Record<Participation, string> = {
     JOIN users u ON u.id = m.user_id ORDER BY m.at DESC`,
 }
 
-/** Users who have signed up for an activity, or have collected it. `total` counts places, not users. */
+/** Users who signed up for an activity (`total` counts their places), or have it in their favourites. */
 export function listParticipants(
   context: Context,
   me: number,
@@ -49,7 +49,7 @@ export function listParticipants(
   ) satisfies Page<object>
 }
 
-/** Companions have no account here, and the names on their tickets are only for the organiser. */
+/** Plus-ones have no account here, and the names on their tickets are only for the organiser. */
 function participant(context: Context, person: Participant) {
   if (person.is_plus_one) return { userId: null, nickName: `${person.nickname}的同伴`, avatar: '' }
 

@@ -101,8 +101,8 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
 type Times = Pick<ContentRow, 'start_at' | 'end_at'>
 
 /**
- * Protects the guests of an activity. A past one can't get a new date, or the event that they attended would
- * disappear. A start or end ahead can't be moved to the past, where no ticket can be checked in.
+ * Protects the guests of an activity. A past one can't be moved to the future, or the event they attended
+ * would disappear. A start or end ahead can't be moved to the past: guests would come too late.
  */
 function refuseTimeChange(before: Times, after: Times, now: number): void {
   const isOver = ({ end_at }: Times): boolean => (end_at ?? Infinity) <= now

@@ -48,7 +48,7 @@ const TICKETS = `
     LEFT JOIN dics type ON type.id = c.cat_id
   WHERE o.kind = 'signup'`
 
-/** Tickets are only cancelled with their holder's account, so no user sees that state. */
+/** A ticket is only cancelled if its holder's account is deleted, so no holder sees that state. */
 const STATUS: Record<TicketRow['status'], number> = { ...TICKET_STATE, cancelled: TICKET_STATE.refunded }
 
 const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`

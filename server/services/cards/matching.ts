@@ -43,7 +43,7 @@ const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete
 
 type Person = UserRow & { lat: number | null; lng: number | null }
 type Candidate = Person & { role: number | null }
-/** Sorted: first the people not drawn today, then by distance, then by points. */
+/** A candidate with its sort keys: not yet drawn today, nearest, most points. */
 type Rated = Candidate & { points: number; isDrawnToday: boolean; km: number }
 
 const ROLE = `(SELECT data ->> 'roleType' FROM applications a
@@ -201,7 +201,7 @@ function discoverableBy(context: Context, me: number): (person: Candidate) => bo
   }
 }
 
-/** People who have collected the same upcoming exhibitions. */
+/** Users who follow at least one of the same upcoming exhibitions. */
 const visitorsOfSameExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id

@@ -113,7 +113,7 @@ function lastCard({ db }: Context, me: number, other: number): CardRow | undefin
   )
 }
 
-/** The state of the user's own request; null if there is none. */
+/** The state of an exchange or of the user's own request; null if there is neither. */
 export function cardStatus(context: Context, me: number, other: number) {
   const card = lastCard(context, me, other)
   if (!card) return { status: null, remainDays: 0 }

@@ -55,7 +55,7 @@ function pictureKey(context: Context, sent: string, current: string | null): str
   return file?.kind === 'image' && !file.private ? key : fail(400, '头像不存在，请重新上传')
 }
 
-/** Ownership can't be given away like this. */
+/** Leaves out the owner's role, which can't be transferred. */
 function readRoles(sent: unknown): { userId: number; role: number }[] {
   const list = Array.isArray(sent) ? (sent as ({ userId?: unknown; role?: unknown } | null)[]) : []
   return list

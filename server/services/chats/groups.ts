@@ -37,7 +37,7 @@ export const redactFounder = ({ db }: Context, userId: number): void =>
     { userId, line: creationText(DELETED_NAME) },
   )
 
-/** Creates a group. Users who aren't friends of the owner are left out. */
+/** Users who aren't friends of the owner are left out. */
 export function createGroup(context: Context, owner: number, group: NewGroup): number {
   const { db, now, pushFrame } = context
   if (!group.name) fail(400, '请输入群名称')
@@ -124,7 +124,7 @@ export function notifyMembers(context: Context, groupId: number): void {
     context.pushFrame(member, { type: 'group', sessionId: groupId })
 }
 
-/** Joins a group if its rules allow it. New members don't see earlier messages. */
+/** New members don't see earlier messages. */
 export function joinGroup(context: Context, userId: number, groupId: number): void {
   const { db, now } = context
   const group = existingGroup(context, groupId)
@@ -164,7 +164,7 @@ const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, remove
     { userId, groupId, removedAt },
   ) === 1
 
-/** By a message, or by a ticket for the activity that the group belongs to. */
+/** Invited by a message, or by a ticket for the activity that the group belongs to. */
 function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
     AND status IN ('open', 'used', 'done')`
@@ -177,7 +177,7 @@ function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   )
 }
 
-/** Ends a membership. If the owner leaves, the oldest administrator or else the oldest member takes over. */
+/** Ends a membership. An owner is succeeded by the administrator, or else the member, who joined first. */
 export function leaveGroup({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {
     db.run(

@@ -14,7 +14,7 @@ import { MESSAGE_VISIBLE } from './visibility'
 
 const RECALL_WINDOW_MS = 90_000
 
-/** Badges show no higher numbers. */
+/** Counting stops here, since badges only show "99+". */
 const MAX_UNREAD = 1000
 
 interface ListedMessage extends MessageRow {
@@ -129,7 +129,7 @@ function quoteOf(message: ListedMessage, viewer: number) {
   }
 }
 
-/** Recalls a message for everyone. Idempotent: a repeated recall returns the first time. */
+/** Recalls a message for everyone. Idempotent: a repeated recall returns the time of the first. */
 export async function recallMessage(context: Context, userId: number, messageId: number): Promise<number> {
   const { db, now, pushFrame } = context
   const message = findMessage(context, userId, messageId)

@@ -45,7 +45,7 @@ export function countUnread({ db }: Context, userId: number): number {
   )!
 }
 
-/** Sends a chat message. Idempotent by `clientId`: a repeated request stores no second one. */
+/** Idempotent by `clientId`: a repeated request stores no second message. */
 export function sendMessage(
   context: Context,
   userId: number,

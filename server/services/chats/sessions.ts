@@ -21,7 +21,7 @@ interface SessionRow {
   mute: number
   top_at: number | null
   unread: number
-  /** When the user joined the chat or last cleared it. */
+  /** When the user joined, or when the last message they cleared was sent. */
   since: number
   /** The last message that the user can see. */
   message_id: number | null

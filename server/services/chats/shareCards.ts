@@ -32,7 +32,7 @@ export function shownCard(context: Context, type: number, card: Card): Card {
   return { content: person.nickname.replaceAll('|', '｜') + card.content, media: person.avatar }
 }
 
-/** Only stores the author if the sender can see the post. A forged card would reveal them. */
+/** Only stores the author if the sender can see the post: a forged card must not reveal them. */
 function withAuthorId(context: Context, sender: number, content: string): string {
   return changeRecord(content, ({ authorId: _id, ...card }) => {
     const author = context.db.get<{ id: number; isSeen: number }>(

@@ -11,7 +11,7 @@ export type Frame =
   | { type: 'review' }
   | { type: 'pong' }
 
-/** Heartbeat: silent connections are closed. The app pings every 25 s, when asleep every 60 s. */
+/** Heartbeat: silent connections are closed. The app pings every 25 s, in the background every 60 s. */
 const HEARTBEAT_TIMEOUT_MS = 90_000
 
 /** Close codes: too many connections, and an expired session. */

@@ -12,7 +12,7 @@ interface ListedRow extends CommentRow {
   liked: number
 }
 
-/** SQL condition: the comments on a content that ":me" may see, without those of blocked users. */
+/** SQL condition: comments on ":contentId", except by users whom ":me" has blocked. */
 const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${NOT_DELETED_COMMENT}
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
 
@@ -74,7 +74,7 @@ function answersTo(
   return answers
 }
 
-/** Number of comments and answers on a content that `me` may see. */
+/** Number of comments and answers on a post, except by users whom `me` has blocked. */
 export function commentCount(context: Context, me: number, contentId: number): number {
   const { pingluncount, childcount } = countVisible(context, me, contentId)
   return pingluncount + childcount

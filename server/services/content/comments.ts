@@ -121,7 +121,7 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
   else clearMark(context, me, 'clike', id)
 }
 
-/** Deletes an own comment with its answers. Idempotent, since the reply may get lost. */
+/** Deletes the user's comment with its answers. Idempotent, since the reply may get lost. */
 export async function deleteComment(context: Context, me: number, id: number): Promise<void> {
   const comment = context.db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
   if (!comment) return fail(404, '评论不存在或已删除')
@@ -129,7 +129,7 @@ export async function deleteComment(context: Context, me: number, id: number): P
   await removeComment(context, comment)
 }
 
-/** Also removes reviews and danmaku. */
+/** Deletes a comment with its answers, a review or a danmaku comment. */
 export async function removeComment(
   context: Context,
   { id, content_id }: Pick<CommentRow, 'id' | 'content_id'>,

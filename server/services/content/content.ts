@@ -54,8 +54,8 @@ export interface ContentRow {
 }
 
 /**
- * Access control as an SQL condition: whether ":me" (0 for a guest) may see the row "c" of `content`. Every
- * query for other users' content uses it. The "+" keeps SQLite from using an index on `public`.
+ * Access control as an SQL condition: whether ":me" (0 for a guest) may see the row "c" of `content`. Use it
+ * in queries for other users' content. The "+" keeps SQLite from using an index on `public`.
  */
 export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)

@@ -13,7 +13,7 @@ interface Danmaku {
   time: number
 }
 
-/** The newest danmaku of a video, sorted by their second, without those of blocked users. */
+/** The newest danmaku of a video in playing order, without those of blocked users. */
 export function listDanmaku(context: Context, me: number, contentId: number): Danmaku[] {
   if (!canSee(context, me, contentId)) return []
 

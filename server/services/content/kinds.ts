@@ -8,7 +8,7 @@ export const POSTS: readonly Kind[] = [KIND.question, KIND.exhibition, KIND.pict
 
 export const PRODUCTS: readonly Kind[] = [KIND.groupTour, KIND.visa]
 
-/** The `status` in which a content of this kind is public. */
+/** The `status` in which content of this kind is public. */
 export function publicStatus(kind: Kind): number {
   if (PRODUCTS.includes(kind)) return PRODUCT_STATE.public
   return kind === KIND.activity ? ACTIVITY_STATE.public : POST_STATE.public

@@ -14,7 +14,7 @@ type LegacySave = Pick<Save, 'id' | 'version'>
 
 /**
  * Compatibility with older apps, which don't send `over`: infers which entry a form replaces, and whether its
- * author knows that this is public. They don't if the same save published it and now arrives again.
+ * author knows that it is public. They don't if the same save published it and now arrives again.
  */
 export const inferLegacySave = (context: Context, me: number, save: LegacySave, text: EntryText) => ({
   entry: save.id ? ownEntry(context, me, save.id) : storedByEarlierTry(context, me, save.version, text),

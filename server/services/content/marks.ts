@@ -29,7 +29,7 @@ export function clearMark({ db }: Context, userId: number, kind: MarkKind, targe
   )
 }
 
-/** Removes several marks. Idempotent: marks that were already removed count, too. */
+/** Removes several marks. Idempotent: the returned number includes marks removed earlier. */
 export function clearMarks({ db }: Context, userId: number, kind: MarkKind, targetIds: number[]): number {
   db.run(
     'DELETE FROM marks WHERE user_id = ? AND kind = ? AND target_id IN (SELECT value FROM json_each(?))',
@@ -93,7 +93,7 @@ export function markVisited(context: Context, userId: number, id: number, on: bo
   return context.db.value('SELECT visits FROM content WHERE id = ?', id) ?? 0
 }
 
-/** Hides a content from the user's lists. */
+/** Hides an entry from the user's lists. */
 export function dislike(context: Context, userId: number, id: number): void {
   setMark(context, userId, 'nolike', visibleContent(context, userId, id).id)
 }

@@ -97,7 +97,7 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
     JSON.stringify(ids),
   )
 
-/** Links a newly public post to its topics, and notifies the users it mentions. */
+/** Links a public post to its topics, and notifies each mentioned follower once. */
 export function announcePost(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)

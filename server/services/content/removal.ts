@@ -5,7 +5,7 @@ import { notifyCancelled } from '../orders/notifyGuests'
 import type { ContentRow } from './content'
 import { KIND, type Kind } from './kinds'
 
-/** Deletes an own entry of one of these kinds. Idempotent, since the reply may get lost. */
+/** Deletes a user's entry of one of these kinds. Idempotent, since the reply may get lost. */
 export async function removeOwn(
   context: Context,
   me: number,

@@ -26,7 +26,7 @@ const FILTERS = new Map([
   ['not', 'r.score <= 2'],
 ])
 
-/** SQL condition: the reviews of a content that ":me" may see, without those of blocked users. */
+/** SQL condition: reviews of ":contentId", except by users whom ":me" has blocked. */
 const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
 

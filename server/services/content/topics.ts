@@ -37,9 +37,9 @@ const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
     WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`
 
 const ORDERS = {
-  /** Most views lately: the weight of a view decays exponentially. */
+  /** Most viewers lately: the weight of a view decays exponentially. */
   hottest: 't.heat DESC, t.id DESC',
-  /** Most views of all time. */
+  /** Most viewers of all time. */
   mostWatched: 't.watchers DESC, t.id DESC',
 }
 

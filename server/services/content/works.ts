@@ -6,7 +6,7 @@ import { KIND, type Kind } from './kinds'
 import { listIds } from './listing'
 import { type PostItem, postsOf } from './posts'
 
-/** The first images of a user's newest posts that the viewer may see. A closed account has none. */
+/** The first images of a user's newest posts that the viewer may see. A deleted account has none. */
 export function newestPictures({ db }: Context, me: number, userId: number, limit: number): string[] {
   return db
     .all<{ imgs: string }>(

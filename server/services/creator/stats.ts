@@ -5,7 +5,7 @@ import { findUser } from '../accounts/users'
 import { POSTS } from '../content/kinds'
 import { postsOf } from '../content/posts'
 
-/** Number of events by kind, from `user_days`. */
+/** Number of events by kind. */
 type Counts = Partial<Record<string, number>>
 
 /** Metrics by the names that the app uses. */

@@ -10,7 +10,6 @@ import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND, type Kind, PRODUCTS } from '../content/kinds'
 import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
 
-/** The `status` of a product, as its publisher sees it. */
 const PRODUCT_STATUS_NAMES: Record<number, string> = {
   [PRODUCT_STATE.draft]: '未发布',
   [PRODUCT_STATE.inReview]: '待审核',

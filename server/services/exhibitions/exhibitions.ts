@@ -29,7 +29,6 @@ interface ExhibitionRow {
 }
 
 const MAX_INTRO_CHARS = 100
-/** Maximum length of the English title. */
 const MAX_ENGLISH_TITLE_CHARS = 200
 
 const COLUMNS = `

@@ -62,7 +62,7 @@ export function recommendExhibitions(
   return { ...listExhibitions(context, me, ids, paging), seed: usedSeed }
 }
 
-/** Other exhibitions that a visitor may like, those of the same industry first. */
+/** Other exhibitions that a visitor may like, those of the same category first. */
 export function similarExhibitions(context: Context, me: number, id: number): ExhibitionItem[] {
   const category = context.db.value<number | null>('SELECT cat_id FROM content WHERE id = ?', id) ?? null
   const order = `cat_id IS :category DESC, ${MOST_FOLLOWED_FIRST}`

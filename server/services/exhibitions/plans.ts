@@ -72,7 +72,7 @@ function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibi
     const { cityName, place, typename1, typename2, participantAvatars } = exhibition
     return {
       ...exhibition,
-      // The list shows nothing else, and there may be hundreds of exhibitions.
+      // Drops what the list doesn't show, since there may be hundreds of exhibitions.
       imgs: exhibition.coverImage,
       title2: '',
       intro: '',
@@ -85,7 +85,7 @@ function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibi
   })
 }
 
-/** Null if the account was closed. */
+/** Null if the account was deleted. */
 function publisherOf({ db }: Context, userId: number) {
   const user = findUser(db, userId)
   return user

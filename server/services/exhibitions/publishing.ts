@@ -142,7 +142,7 @@ const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>
     KIND.exhibition,
   ) ?? fail(404, '展会不存在或已删除')
 
-/** Publishes an own exhibition as it is stored, if it is complete. */
+/** Publishes an exhibition as it is stored, if it is complete. */
 export function putExhibitionOnline(context: Context, me: number, id: number): void {
   const stored = ownExhibition(context, me, id)
   if (stored.public) fail(409, '展会已上架')
@@ -152,7 +152,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   announcePost(context, id)
 }
 
-/** Takes an own exhibition offline, so that it can be edited. */
+/** Takes an exhibition offline, so that it can be edited. */
 export function takeExhibitionOffline(context: Context, me: number, id: number): void {
   if (ownExhibition(context, me, id).status === POST_STATE.draft) fail(409, '展会未上架')
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.offline, id)

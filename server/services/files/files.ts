@@ -229,7 +229,7 @@ export function sentFiles(
 export const sentPictures = (context: Context, pictures: string): string[] =>
   sentFiles(context, pictures, 'images', (place) => `第${place}张图片`)
 
-/** Makes an own image private, and returns its key. */
+/** Makes a user's image private, and returns its key. */
 export function makeFilePrivate({ db }: Context, userId: number, picture: string): string {
   const key = mediaKey(picture)
   const isOwn = db.run(
@@ -247,7 +247,7 @@ export async function pathOf({ filesDir, makeFile }: Context, key: string): Prom
   return existsSync(path) ? path : undefined
 }
 
-/** Deletes an own file with its resized copies. Files of other users stay. */
+/** Deletes a user's file with its resized copies. Files of other users stay. */
 export async function removeFile(context: Context, userId: number, key: string): Promise<void> {
   context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)
   if (findFile(context, key)) return

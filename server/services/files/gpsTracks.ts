@@ -92,7 +92,7 @@ async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterab
   }
 }
 
-/** Finds a nested box by the names on the way to it. */
+/** Finds a nested box by its path of names. */
 function findBox(
   bytes: Buffer,
   { contentStart, end }: Box,

@@ -39,7 +39,7 @@ function secondsIn(fields: Buffer): number {
 export const durationText = (seconds: number | null): string =>
   seconds ? [seconds / 60, seconds % 60].map((part) => `${Math.floor(part)}`.padStart(2, '0')).join(':') : ''
 
-/** Updates videos of older versions: reads their duration, and removes locations from their tracks. */
+/** Updates videos stored by older versions: reads their duration, and removes locations from their tracks. */
 export async function inspectStoredVideos({ db, filesDir }: Context): Promise<void> {
   for (const key of db.column<string>("SELECT key FROM files WHERE kind = 'video' AND seconds IS NULL")) {
     const path = join(filesDir, key)

@@ -34,7 +34,7 @@ export function boughtOrders(context: Context, me: number, type: number, status:
   )
 }
 
-/** Number of the user's paid orders that aren't completed. */
+/** Number of the user's orders in the state "待出行". */
 export const countPaidOrders = ({ db }: Context, me: number, kind: ProductKind): number =>
   db.value(
     `SELECT count(*) FROM orders o JOIN content c ON c.id = o.content_id

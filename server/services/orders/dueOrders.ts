@@ -23,7 +23,8 @@ export function processDueOrders(context: TransitionContext): void {
 }
 
 /**
- * Marks an order as done, for the operator. A tour must be over: until then its buyer may ask for a refund.
+ * Marks an order as done, for the operator. A tour must be over: the buyer of a completed order can't ask for
+ * a refund.
  */
 export function finishOrder(context: TransitionContext, id: number): void {
   const { db, now } = context

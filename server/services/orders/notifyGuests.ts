@@ -37,7 +37,7 @@ export function notifyCancelled(context: Context, cancelled: ContentRow): void {
   )
 }
 
-/** Notifies buyers whose seller has closed their account, and says what they can do. */
+/** Notifies buyers whose seller has deleted their account, and says what they can do. */
 export function notifySellerGone(context: Context, sellerId: number, keepsContent: boolean): void {
   const { db, now } = context
   db.run(
@@ -69,7 +69,7 @@ export function notifySellerGone(context: Context, sellerId: number, keepsConten
   void addEssentialNotices(context, notices)
 }
 
-/** Notifies the sellers of a buyer who has closed their account, and so can't ask for anything in the app. */
+/** Notifies the sellers of a buyer who has deleted their account and can't ask for anything in the app. */
 export function notifyBuyerGone(context: Context, buyerId: number): void {
   const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
     `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id

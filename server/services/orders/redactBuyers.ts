@@ -13,7 +13,7 @@ const withoutDetails = (person: object): object =>
   )
 
 /**
- * Privacy: redacts the orders of buyers who have closed their account, once the seller no longer needs the
+ * Privacy: redacts the orders of buyers who have deleted their account, once the seller no longer needs the
  * data for the tour or event. Returns whether there may be more.
  */
 export function redactBuyers({ db, now }: Pick<Context, 'db' | 'now'>): boolean {

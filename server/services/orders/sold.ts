@@ -11,7 +11,7 @@ import { PRODUCTS } from '../content/kinds'
 import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
 import { ownOrder, applyTransition } from './transitions'
 
-/** Sold tours (1) or visa services (2), newest first. `status` is one of `SALE_STATE`, or "". */
+/** Sold tours (1), visa services (2) or both (0), newest first. `status` is one of `SALE_STATE`, or "". */
 export function soldOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
   return selectPage(
     context.db,

@@ -46,7 +46,7 @@ interface Transition {
   refundNotice?: string
 }
 
-/** State machine of orders, bookings and tickets. Nothing else changes their status. */
+/** State machine of product orders and activity tickets. Nothing else changes their status. */
 export const TRANSITIONS = {
   pay: {
     of: 'product',
@@ -110,7 +110,7 @@ export const TRANSITIONS = {
     refusal: '该票券已使用或已退款',
     refundNotice: '有1人退票',
   },
-  /** The ticket's holder has closed their account. */
+  /** The ticket's holder has deleted their account. */
   voidTicket: {
     of: 'signup',
     from: 'open',

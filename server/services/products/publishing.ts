@@ -48,7 +48,7 @@ export interface ProductForm {
   endAt: number | null
 }
 
-/** Saves a product from its form, and returns its new status. */
+/** Saves a product from its form, and returns its id and new status. */
 export function saveProduct(
   context: Context,
   me: number,
@@ -175,7 +175,7 @@ const specsOf = (db: Context['db'], contentId: number) =>
     contentId,
   )
 
-/** The data for the form of an own product. */
+/** A product's data for its seller's form. */
 export function productForm(context: Context, me: number, kind: ProductKind, id: number) {
   const { db } = context
   const row = ownProduct(context, me, id, kind)
@@ -212,7 +212,7 @@ interface StatusChange {
   statusId: number
 }
 
-/** Changes the status of an own product to the one that follows its current status. */
+/** Changes a product's status to the one that `nextStatuses` has for the current status. */
 function changeStatus(
   context: Context,
   me: number,
@@ -226,7 +226,6 @@ function changeStatus(
   return { statusId: next }
 }
 
-/** Submits a complete product for review. */
 export function submitProduct(context: Context, me: number, id: number): StatusChange {
   const { title } = ownProduct(context, me, id)
   const hasSpecs = context.db.value('SELECT 1 FROM skus WHERE content_id = ? AND gone = 0', id)

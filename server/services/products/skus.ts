@@ -35,7 +35,7 @@ export function listSkus(context: Context, me: number, id: number) {
     }))
 }
 
-/** Seats of a tour for its current dates: all, those on the waiting list, and the taken ones. */
+/** Seats of a tour for its current dates: regular ones, waiting list, and how many of both are taken. */
 export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
   const { maxnum, addnum } = factsOf({ data })
   const [total, waiting] = [Number(maxnum) || 0, Number(addnum) || 0]
