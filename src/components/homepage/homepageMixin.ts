@@ -4,6 +4,7 @@ import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 import { type HomepageOwner, homepageOwner, type HomepageRecord } from './owner'
 import type { TabContent } from './probes'
 import { HOMEPAGE_TABS, type HomepageTab, isHomepageTab } from './tabs'
+import { msSince } from '@/utils/msSince'
 
 /** Tabs that are hidden if they are empty. */
 type OptionalTab = Extract<(typeof HOMEPAGE_TABS)[number], { mayBeEmpty: true }>['key']
@@ -102,7 +103,7 @@ export const homepageMixin = defineComponent({
 
     /** Checks all optional tabs at first, later only the hidden ones: a visible tab stays. */
     async probeTabs(isFirst: boolean): Promise<void> {
-      if (!this.userId || Date.now() - this._lastProbeAt < MIN_PROBE_INTERVAL_MS) return
+      if (!this.userId || msSince(this._lastProbeAt) < MIN_PROBE_INTERVAL_MS) return
 
       this._lastProbeAt = Date.now()
       const probes = Object.entries((this as unknown as HomepageHost).tabProbes()) as [

@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import * as storage from '@/platform/storage'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { logger } from '@/utils/logger'
+import { msSince } from '@/utils/msSince'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
@@ -66,7 +67,7 @@ export const legalDocMixin = defineComponent({
       this.legalDocRemote = this._readLegalDocCache(code) ?? this.legalDocRemote
       if (privacy.isUndecided()) {
         logger.log('[legalDoc] 尚未选择隐私授权，跳过接口拉取，使用本地文案：', code)
-      } else if (force || Date.now() - this._legalDocFetchedAt >= MIN_FETCH_INTERVAL_MS) {
+      } else if (force || msSince(this._legalDocFetchedAt) >= MIN_FETCH_INTERVAL_MS) {
         this._legalDocFetchedAt = Date.now()
         await this.fetchLegalDoc(code)
       }
@@ -92,7 +93,7 @@ export const legalDocMixin = defineComponent({
       try {
         const saved = storage.get<CacheRecord | string>(KEY_PREFIX + code)
         const record = typeof saved === 'string' ? (JSON.parse(saved) as CacheRecord) : saved
-        const isOld = !!record?.ts && Date.now() - record.ts > CACHE_TTL_MS
+        const isOld = !!record?.ts && msSince(record.ts) > CACHE_TTL_MS
         return !isOld && Array.isArray(record?.data?.blocks) ? record.data : null
       } catch {
         return null // corrupt; the next document overwrites it

@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
+import { msSince } from '@/utils/msSince'
 
 /** Methods of the page that the mixin calls. The page has one of them. */
 export interface BackExitRefreshHost {
@@ -33,7 +34,7 @@ export const backExitRefreshMixin = defineComponent({
 
   methods: {
     refreshOnExit(): unknown {
-      if (Date.now() - this._lastExitRefreshAt < MIN_REFRESH_INTERVAL_MS) return
+      if (msSince(this._lastExitRefreshAt) < MIN_REFRESH_INTERVAL_MS) return
 
       const page = this as BackExitRefreshHost
       const refresh = page.onExitRefresh ?? page.onPullRefresh

@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { graphemesOf } from '#shared/characters'
 import { enforceMaxLength } from './enforceMaxLength'
+import { msSince } from '@/utils/msSince'
 
 const MIN_TIP_INTERVAL_MS = 2000
 
@@ -54,7 +55,7 @@ export const inputLimitMixin = defineComponent({
     },
 
     _tipLengthLimit(tip: string | undefined, max: number): void {
-      if (Date.now() - lastTipAt < MIN_TIP_INTERVAL_MS) return
+      if (msSince(lastTipAt) < MIN_TIP_INTERVAL_MS) return
 
       lastTipAt = Date.now()
       dialogs.toast(tip || `最多输入${max}个字`)

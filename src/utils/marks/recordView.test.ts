@@ -13,16 +13,19 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('a view is recorded at most once in 5 s, per item and type', () => {
+test('a view is recorded at most once in 5 s, per item and type, whatever happens to the clock', () => {
   const seen = fakeServer(() => ok())
   recordView(7, 31)
   recordView('7', '31')
   recordView(7, 2)
   vi.setSystemTime((now += 5000))
   recordView(7, 31)
+  vi.setSystemTime(now - 3_600_000)
+  recordView(7, 31)
   expect(seen.map(({ path, body }) => `${path} ${body}`)).toEqual([
     '/open/interaction/view/add lordid=7&typeid=31',
     '/open/interaction/view/add lordid=7&typeid=2',
+    '/open/interaction/view/add lordid=7&typeid=31',
     '/open/interaction/view/add lordid=7&typeid=31',
   ])
 })

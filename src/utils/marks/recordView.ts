@@ -1,4 +1,5 @@
 import { auth } from '@/utils/auth'
+import { msSince } from '@/utils/msSince'
 import { http } from '@/utils/request'
 
 const THROTTLE_MS = 5000
@@ -18,7 +19,7 @@ export function recordView(
   if (!view.lordid || !Number.isFinite(view.typeid)) return
 
   const key = `${view.typeid}:${view.lordid}`
-  if (Date.now() - (recordedAt.get(key) ?? 0) < THROTTLE_MS) return
+  if (msSince(recordedAt.get(key) ?? 0) < THROTTLE_MS) return
 
   if (recordedAt.size > MAX_REMEMBERED) recordedAt.clear()
   recordedAt.set(key, Date.now())

@@ -16,6 +16,7 @@ export {
   splitUpdateLog,
   type UpdateInfo,
 } from './versionCheck'
+import { msSince } from '@/utils/msSince'
 
 /** Storage key of the update that the forced-update page offers. */
 export const FORCED_UPDATE_KEY = 'force_update_info'
@@ -67,7 +68,7 @@ export async function checkUpdate(options: CheckOptions = {}): Promise<void> {
 
 async function check({ force, ignoreInterval, onNoUpdate }: CheckOptions): Promise<void> {
   const lastCheckAt = storage.get<number>(LAST_CHECK_KEY) ?? 0
-  if (!force && !ignoreInterval && Date.now() - lastCheckAt < MIN_CHECK_INTERVAL_MS)
+  if (!force && !ignoreInterval && msSince(lastCheckAt) < MIN_CHECK_INTERVAL_MS)
     return logger.log('[Updater] 距上次检查不足 30 分钟，跳过')
 
   const { versionCode, pkgVersionCode } = await getAppVersionInfo()

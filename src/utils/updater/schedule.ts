@@ -2,6 +2,7 @@ import { afterStartup } from '@/platform/idle'
 import { HOUR_MS } from '#shared/durations'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
+import { msSince } from '@/utils/msSince'
 
 export const AUTO_UPDATE_INTERVAL_MS = HOUR_MS
 
@@ -17,7 +18,7 @@ export function startAutoUpdateCheck(): void {
 /** Called when the app returns to the foreground: checks at once if the last check is an hour old. */
 export function resumeAutoUpdateCheck(): void {
   startHourlyUpdateCheck()
-  if (Date.now() - lastAutoCheckAt < AUTO_UPDATE_INTERVAL_MS)
+  if (msSince(lastAutoCheckAt) < AUTO_UPDATE_INTERVAL_MS)
     logger.log('[Updater] 距上次自动检查不足 1 小时，跳过')
   else void runAutoUpdateCheck('foreground')
 }

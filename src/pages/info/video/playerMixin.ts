@@ -8,6 +8,7 @@ import { logger } from '@/utils/logger'
 import { onReconnect } from '@/utils/offline/onReconnect'
 import { dropFromLists } from '@/utils/marks/nolike'
 import { recordView } from '@/utils/marks/recordView'
+import { msSince } from '@/utils/msSince'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { MINUTE_MS } from '#shared/durations'
@@ -240,7 +241,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
       showErrorToast(): void {
         const { id, at } = this._lastErrorToast
-        const isRecent = id === this.lordId && Date.now() - at < ERROR_TOAST_INTERVAL_MS
+        const isRecent = id === this.lordId && msSince(at) < ERROR_TOAST_INTERVAL_MS
         if (isRecent || this.isHidden || this.anyPanelOpen) return
 
         this._lastErrorToast = { id: this.lordId, at: Date.now() }

@@ -3,6 +3,7 @@ import type { Id } from '@/api/records'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
 import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
+import { msSince } from '@/utils/msSince'
 
 const KEY = 'card_yu_match_pending'
 const CACHE_TTL_MS = 300_000
@@ -19,6 +20,6 @@ export function savePendingMatches(users: MatchCandidate[]): void {
 
 export function getPendingMatch(userId: Id): MatchCandidate | undefined {
   const { users = [], ts = 0 } = storage.get<{ users?: MatchCandidate[]; ts?: number }>(KEY) ?? {}
-  if (Date.now() - ts >= CACHE_TTL_MS) return undefined
+  if (msSince(ts) >= CACHE_TTL_MS) return undefined
   return users.find((user) => String(user.userId) === String(userId))
 }
