@@ -3,10 +3,16 @@ import { isInFront } from '@/utils/page/isInFront'
 
 type Timer = ReturnType<typeof setTimeout>
 
-/** Runs steps some time after an action. If the page is covered or closed by then, they are dropped. */
+/** Runs steps some time after an action, unless the page is covered or closed by then. */
 export const delayedStepMixin = defineComponent({
   data() {
-    return { _stepTimers: markRaw(new Set<Timer>()) }
+    return { _stepTimers: markRaw(new Set<Timer>()), _pendingLeave: undefined as (() => unknown) | undefined }
+  },
+
+  onShow() {
+    const leave = this._pendingLeave
+    this._pendingLeave = undefined
+    leave?.()
   },
 
   beforeUnmount() {
@@ -14,12 +20,18 @@ export const delayedStepMixin = defineComponent({
   },
 
   methods: {
-    stepLater(step: () => unknown, ms: number): void {
+    stepLater(step: () => unknown, ms: number, onCovered?: () => void): void {
       const timer = setTimeout(() => {
         this._stepTimers.delete(timer)
         if (isInFront(this)) step()
+        else onCovered?.()
       }, ms)
       this._stepTimers.add(timer)
+    },
+
+    /** For a page that has done its work. If it is covered by then, it leaves when the user comes back to it. */
+    leaveLater(leave: () => unknown, ms: number): void {
+      this.stepLater(leave, ms, () => (this._pendingLeave = leave))
     },
   },
 })

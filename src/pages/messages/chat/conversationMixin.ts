@@ -85,7 +85,7 @@ export const conversationMixin = defineComponent({
     refuseAddress(): void {
       this.refusal = '参数错误'
       dialogs.toast(this.refusal)
-      this.stepLater(this.goBack, LEAVE_DELAY_MS)
+      this.leaveLater(this.goBack, LEAVE_DELAY_MS)
     },
 
     /** Stores the server's refusal, if there is one: then automatic retries stop. */
@@ -185,7 +185,7 @@ export const conversationMixin = defineComponent({
 
       this.scrollTarget = { messageId }
       this.highlightedMessageId = messageId
-      this.stepLater(() => {
+      setTimeout(() => {
         if (this.highlightedMessageId === messageId) this.highlightedMessageId = ''
       }, highlightMs)
     },
