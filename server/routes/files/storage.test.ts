@@ -150,12 +150,12 @@ test('pictures that take long to decode do not block the requests of other users
   const note = async (what: string, answer: Promise<{ code: number }>) =>
     answers.push(`${what} ${(await answer).code}`)
   await Promise.all([
-    ...Array.from({ length: 4 }, () => note('busy', upload(anna, busy))),
+    ...Array.from({ length: 9 }, () => note('busy', upload(anna, busy))),
     note('login', server.guest.post('/open/auth/login', { phone, password })),
     note('feed', ben.get('/open/home/wenda', { p: 1 })),
     note('picture', upload(ben, bytes)),
   ])
-  expect(answers.slice().sort()).toEqual([...Array(4).fill('busy 400'), 'feed 0', 'login 0', 'picture 0'])
+  expect(answers.slice().sort()).toEqual([...Array(9).fill('busy 400'), 'feed 0', 'login 0', 'picture 0'])
   expect(answers.at(-1)).toBe('busy 400')
   expect(readdirSync(server.context.tempDir)).toEqual([])
 })
