@@ -6,7 +6,7 @@ import { fakeServer, ok } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import FollowPage from './follow.vue'
 
-test('posts count as seen once their first page was visible, up to the time of its request', async () => {
+test('posts count as seen up to the latest first page that was visible', async () => {
   setToken('t')
   setUserInfo({ userId: 1 })
   let now = 1000

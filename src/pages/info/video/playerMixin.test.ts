@@ -113,7 +113,7 @@ test('while the next video loads, a swipe back cancels the switch', async () => 
   expect(vm.lordId).toBe('2')
 })
 
-test('offline, a swipe leads to a video that is not loaded only once the server replies again', async () => {
+test('offline, a swipe to a video that is not loaded fails until the server replies again', async () => {
   const vm = await open()
   await preloadNear(vm.self)
   await flushPromises()

@@ -67,7 +67,7 @@ export const contactPageMixin = defineComponent({
       return contactAction(user, this.currentTab, !this.targetUserId)
     },
 
-    act(user: User): void {
+    runAction(user: User): void {
       const action = this.actionFor(user)
       if (action === 'chat') void openChat(user.userId)
       else if (action === 'unfollow') this.askToUnfollow(user)
