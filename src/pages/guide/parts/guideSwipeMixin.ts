@@ -18,7 +18,7 @@ export const guideSwipeMixin = defineComponent({
   },
 
   computed: {
-    /** Neighbouring pages. Each page overrides those that it has. */
+    /** Next and previous page; empty if there is none. Pages override them. */
     guideNextUrl: (): navigation.PageUrl | '' => '',
     guidePrevUrl: (): navigation.PageUrl | '' => '',
   },

@@ -24,7 +24,7 @@ export interface HomeFeed<Card> {
   toCard(item: FeedItem): Card
   /** Content types that the tab omits. */
   excludedTypes?: number[]
-  /** Kind of post whose form returns to this tab. */
+  /** Page and share texts of a new post, whose form returns to this tab. */
   published: PublishedPost
 }
 

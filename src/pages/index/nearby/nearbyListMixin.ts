@@ -10,7 +10,7 @@ import type { NearbyCard } from './nearbyCards'
 import type { NearbyPage } from './NearbyLayout.vue'
 
 interface NearbyListHost {
-  /** Loads one page of nearby cards, or with `isEverywhere` of all cards. */
+  /** Loads one page of cards near the user, or from everywhere. */
   loadCards(page: number, isEverywhere: boolean): Promise<ListPage<NearbyCard> | null>
 }
 
@@ -36,7 +36,7 @@ export const nearbyListMixin = defineComponent({
   },
 
   methods: {
-    /** Not needed, because a retry loads the first page anyway. */
+    /** Does nothing: a retry loads the first page anyway. */
     resetOfflinePaging(): void {},
 
     reloadForOfflineRetry(): Promise<void> {

@@ -10,7 +10,7 @@ import { truncate } from '#shared/characters'
 import { htmlToLine } from '#shared/htmlText'
 import { PRODUCT_TYPE } from '#shared/kinds'
 
-/** A post in a list, with the viewer's marks. */
+/** A post in a list, with the viewer's like and favourite. */
 export interface ShownPost extends RowPost {
   isLiked: boolean
   isCollected: boolean
@@ -21,9 +21,9 @@ export interface ShownPost extends RowPost {
 /** Texts of a row, which differ between lists. */
 export interface RowTexts {
   name: string
-  /** Beside the name. */
+  /** Label beside the author's name. */
   tag?: string
-  /** Under the name. */
+  /** Text under the author's name. */
   line: string
   avatar: string
   time: string

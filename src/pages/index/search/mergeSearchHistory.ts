@@ -1,4 +1,4 @@
-/** Some servers send an object instead of a string. */
+/** A word of the server's search history, which some servers wrap in an object. */
 export type ServerWord = string | { keyword?: string; word?: string; title?: string } | null
 
 const MAX_WORDS = 20

@@ -64,7 +64,7 @@ export const exhibitionLoadMixin = defineComponent({
     void this.initPage()
   },
 
-  /** Reloads after an error, and after a login: the user may see more now, and has their own likes. */
+  /** Reloads after an error, a login or a logout: access and likes depend on the user. */
   onShow() {
     const isOutdated = this.authorLoaded && (this.detailState || this._viewerId !== currentUserId())
     if (this.lordid > 0 && isOutdated) void this.loadDetail()

@@ -34,7 +34,7 @@ export const loginMixin = defineComponent({
       isLeaving: false,
       showSliderCaptcha: false,
       sliderCaptchaPassed: false,
-      /** Continues after the captcha. */
+      /** The action to run after the captcha. */
       pendingSliderAction: null as (() => void) | null,
       /** Session when the request was sent, maybe of a previous user. */
       _tokenBefore: '',
@@ -95,7 +95,7 @@ export const loginMixin = defineComponent({
       this.stepLater(() => action?.(), ACTION_DELAY_MS)
     },
 
-    /** Shows a loading layer, and reports a failure to the user. Resolves to undefined after one. */
+    /** Sends a request with a loading layer. Resolves to undefined after a failure, which the user has seen. */
     async send<T>(
       path: string,
       fields: object,
@@ -170,7 +170,7 @@ async function returnToOpener(url: navigation.PageUrl): Promise<boolean | null> 
   return true
 }
 
-/** Every tap gets an answer, also if `notifyOffline` has just shown its toast. */
+/** Shows a toast after every tap, although `notifyOffline` limits how often it shows one. */
 function reportOffline(): void {
   if (!networkState.notifyOffline()) dialogs.toast(networkState.OFFLINE_TOAST_TEXT)
 }

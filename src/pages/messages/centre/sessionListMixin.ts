@@ -117,7 +117,7 @@ export const sessionListMixin = defineComponent({
       void this.loadSessions(true)
     },
 
-    /** Returns whether it succeeded. Then reload the list: a running load may bring back the old state. */
+    /** Returns whether `write` succeeded. Reload the list then: a running load may bring back the old state. */
     async writeSession(
       key: string,
       write: () => Promise<unknown>,

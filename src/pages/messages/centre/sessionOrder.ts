@@ -81,7 +81,7 @@ export function toSessionRecord(session: ChatSession): SessionRecord {
 
 /**
  * Pinned conversations first, the last one pinned on top; then the others and the notices, newest first.
- * `topTimes`: when this device pinned them, for servers that don't return it.
+ * `topTimes`: when this device pinned each conversation, for servers that don't return the time.
  */
 export function orderRows(
   sessions: SessionRecord[],

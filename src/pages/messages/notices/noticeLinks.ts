@@ -3,7 +3,7 @@ import type { NoticeKind } from '../centre/sessionOrder'
 import type { PageUrl } from '@/platform/navigation'
 import { linkedPage, resolveAppUrl, WEB_PAGES } from '@/utils/page/appLinks'
 
-/** Notices link to pages with or without a trailing "/". It only makes a difference for posts. */
+/** Notices link to pages with or without a trailing "/", which only makes a difference for posts. */
 const NOTICE_PAGES = {
   ...Object.fromEntries(Object.entries(WEB_PAGES).map(([path, page]) => [toggleTrailingSlash(path), page])),
   ...WEB_PAGES,

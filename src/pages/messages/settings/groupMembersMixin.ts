@@ -63,7 +63,7 @@ export const groupMembersMixin = defineComponent({
       }
     },
 
-    /** Loads the members, which the user's role depends on. If it fails, a toast is shown. */
+    /** Loads the members once, since they tell the user's role. Returns false after a failure, shown as a toast. */
     async ensureMembers(): Promise<boolean> {
       const options = { key: 'group-members', loading: '加载中...' }
       if (!this.members.length) await this.guardedSubmit(() => this.loadMembers(), options)
@@ -120,8 +120,8 @@ export const groupMembersMixin = defineComponent({
     },
 
     /**
-     * Removes members one by one. They leave the list at once, so that a retry continues where this one has
-     * stopped.
+     * Removes members one by one. Each disappears from the picker at once, so a retry after a failure only
+     * removes the rest.
      */
     async doRemoveMembers(ids: Id[]): Promise<void> {
       if (this.removeLoading) return

@@ -6,7 +6,7 @@ export async function fetchSessions(
   pages: number,
   options?: RequestOptions,
 ): Promise<{ sessions: ChatSession[]; hasMore: boolean }> {
-  const sessions = new Map<number, ChatSession>() // a conversation that moves up meanwhile is returned twice
+  const sessions = new Map<number, ChatSession>() // a conversation that moves down meanwhile is returned twice
   let [offset, hasMore] = [0, true]
   for (let page = 0; hasMore && page < pages; page++) {
     const { data } = await chatApi.getSessions(options, offset)

@@ -19,7 +19,7 @@ export interface FlyingDanmaku {
 }
 
 export interface DanmakuStyle {
-  /** Height in percent of the maximum. */
+  /** Height of the band in percent of its maximum. */
   area: number
   fontSize: number
   /** In px per `STEP_MS`. */
@@ -31,7 +31,7 @@ const LINE_GAP_PX = 6
 const STEP_MS = 33
 /** A larger step of the playback time counts as a seek. */
 const MIN_JUMP_S = 2
-/** Relative to the font size. An emoji counts as two characters. */
+/** Width of a narrow character relative to the font size. An emoji counts as two. */
 const NARROW_WIDTH = 0.7
 const FIRST_WIDE_CHARACTER = '\u2014'
 
@@ -64,7 +64,7 @@ export class DanmakuEngine {
     this.clear()
   }
 
-  /** Starts the lines that have become due since the last call. `time` is the playback time. */
+  /** Starts the lines due since the last call; after a seek, those of the last second. `time`: playback time. */
   sync(time: number): void {
     const last = this.syncedTo
     const isJump = last === null || time < last || time - last > MIN_JUMP_S

@@ -54,7 +54,7 @@ test('removes the file of a video that is no longer near, even if its download e
 
   preloader.setQueue(['5'], ['2'])
   expect(aborted).toEqual(['3'])
-  expect(files.remove).not.toHaveBeenCalled() // a player still uses it
+  expect(files.remove).not.toHaveBeenCalled() // a player still uses the file of video 2
   await finish('3')
   preloader.dispose()
   expect(vi.mocked(files.remove).mock.calls).toEqual([['_doc/3'], ['_doc/2']])

@@ -19,7 +19,7 @@ export interface VideoDetail {
   coverImage: string
   isLiked: boolean
   isCollected: boolean
-  /** The user who was logged in when it loaded; empty for a guest. */
+  /** Id of the user for whom the video was loaded; empty for a guest. */
   viewerId: string
   isFollowed: boolean
   likeCount: number

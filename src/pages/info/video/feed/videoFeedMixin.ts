@@ -154,8 +154,8 @@ export const videoFeedMixin = defineComponent({
     },
 
     /**
-     * Moves the first video, and those watched since, to its position in the loaded feed. The video tab has a
-     * fixed order, so its position must be found there; the last attempt uses the expected one.
+     * Moves the first video, and those watched since, to its position in the loaded feed, or to the
+     * expected one. The video tab has a fixed order, so there only the last attempt may guess.
      */
     alignVideoFeed(isLastAttempt = false): void {
       if (this.videoFeedAligned) return

@@ -8,7 +8,7 @@ export interface VideoSource {
   src: string
   /** Original address; differs from `src` if that is a preloaded file. */
   remoteSrc: string
-  /** Shown until the first frame; empty if there is none. */
+  /** Picture shown until the first frame; may be empty. */
   cover: string
   width: number
   height: number

@@ -24,7 +24,7 @@ interface Size {
 export const bottomReserve = ({ safeArea }: Pick<Page, 'safeArea'>): number =>
   BOTTOM_BAR_PX + BAR_GAP_PX + safeArea.bottom
 
-/** The picture itself, centred in the free space. */
+/** Position of the picture, centred in the free space. */
 export function pictureFrame(page: Page, size: Size, panelPx = 0): VideoBox {
   const space = Math.max(0, page.windowHeight - (panelPx || bottomReserve(page)))
   const height = Math.min(space, heightOf(page, size))

@@ -63,7 +63,7 @@ export const historyMixin = defineComponent({
       syncFailed: false,
       /** The next check also looks for recalled messages, since some recalls may not have been announced. */
       _checksRecalls: false,
-      /** When a check last looked for them, in ms of the server's clock. */
+      /** When a check last looked for recalled messages, in ms of the server's clock. */
       _recallsCheckedAt: serverNow(),
       _isShown: false,
       /** The newest message of other users, and the newest one that was reported as read. */

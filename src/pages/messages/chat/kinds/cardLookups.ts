@@ -12,8 +12,8 @@ import { stripTags } from '#shared/htmlText'
 import { getCardDesc, getCardIdFromContent, getCardMeta, getCardType } from './contents'
 import type { ListedMessage } from '../listedMessage'
 
-// Data that cards show beyond their message. It is loaded once, when a card is first shown, and stored in the
-// message. Failures are silent, since the user didn't request it.
+// Extra data for the cards in a chat, such as the size of a group. It is loaded when a card is first shown, and
+// stored in the message. Failures are silent, since the user didn't request it.
 
 const SILENT = { silent: true }
 const MAX_WORKS = 3

@@ -12,9 +12,9 @@ export type MessageAction = 'copy' | 'forward' | 'quote' | 'recall' | 'delete'
 /** The message whose menu is open. */
 export interface PressedMessage {
   message: ListedMessage
-  /** Current position of its bubble. */
+  /** Current position of the message's bubble. */
   bubble: Rect
-  /** Position when the menu opened. */
+  /** The bubble's position when the menu opened. */
   bubbleAtFirst: Rect
 }
 
