@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test'
 import { logInAsNewUser, test } from './support/ownServer'
 import { expectToast } from './support/toast'
-import { addVideos, expectToPlay, openVideo, playing } from './support/videos'
+import { addVideos, expectToPlay, openVideo, playingPositions } from './support/videos'
 
 test('a danmaku comment flies over the video for other viewers, at the second at which it was written', async ({
   page,
@@ -28,7 +28,7 @@ test('a danmaku comment flies over the video for other viewers, at the second at
   await openVideo(other, 2)
   const line = other.getByText('灯亮了')
   await expect(line).toBeInViewport()
-  expect((await playing(other))[0]).toBeGreaterThanOrEqual(second)
+  expect((await playingPositions(other))[0]).toBeGreaterThanOrEqual(second)
 
   const place = (await line.boundingBox())!.x
   await expect.poll(async () => (await line.boundingBox())!.x).toBeLessThan(place)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type FormKind, forms } from './support/formKinds'
 import { serverReady } from './support/formHarness'
-import { type Step, stepsOf } from './support/fuzzSteps'
+import { type Step, drawSteps } from './support/fuzzSteps'
 import { fuzzForm } from './support/fuzzForm'
 
 // Seeded fuzz test: a user fills in forms on two devices, while replies are lost or late, apps are closed, and others
@@ -26,7 +26,7 @@ test.each(Object.entries(forms))(
       (_, run) => FIRST_SEED + run * 7 + Object.keys(forms).indexOf(name),
     )
     for (const seed of seeds) {
-      const steps = stepsOf(seed, STEPS)
+      const steps = drawSteps(seed, STEPS)
       const { faults } = await fuzzForm(kind, steps)
       if (faults.length) expect.fail(`seed ${seed}\n${await shrink(kind, steps)}`)
     }

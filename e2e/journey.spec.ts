@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { addChoices } from '../server/db/seed/choices'
-import { fillVisitor, orderTour, scanPhoto, signUp, swipeTo } from './support/buying'
+import { fillVisitor, orderTour, scanPhoto, signUp, swipeAndTap } from './support/buying'
 import { waitForFieldToSettle } from './support/keyboard'
 import { readGuide, dragSliderCheck } from './support/login'
 import { runAdminCommand, test } from './support/ownServer'
@@ -134,7 +134,7 @@ test('a merchant sells and refunds a tour, as the dashboard shows, and then edit
   await page.goto('/#/pages/create/qiyehao')
   await expect(page.getByText('9990')).toBeVisible()
 
-  await swipeTo(buyer.page, bought, '取消')
+  await swipeAndTap(buyer.page, bought, '取消')
   await buyer.page.getByRole('alertdialog').getByRole('button', { name: '确认取消' }).tap()
   await tap(page, '售后订单')
   await tap(page, '确认退款')
@@ -228,7 +228,7 @@ test('an organiser is verified and publishes an exhibition and an activity, and 
 
   await visitor.goto('/#/pages/create/orderlist')
   await visitor.getByRole('tab', { name: '预定门票' }).tap()
-  await swipeTo(visitor, visitor.getByRole('article'), '评论')
+  await swipeAndTap(visitor, visitor.getByRole('article'), '评论')
   const sheet = visitor.getByRole('dialog', { name: '评价' })
   await sheet.getByRole('radio', { name: '5 星' }).tap()
   await sheet.getByLabel('评价内容').fill('值得再来')

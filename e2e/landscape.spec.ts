@@ -3,7 +3,7 @@ import { addMark, addUser } from '../server/db/seed/insert'
 import { skipOnboarding } from './support/login'
 import { logInAsNewUser, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
-import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
+import { addVideos, expectToPlay, openVideo, playingPositions, title } from './support/videos'
 
 const fullscreenButton = (page: Page) => page.getByRole('button', { name: '全屏观看' })
 const backButton = (page: Page) => page.getByRole('button', { name: '退出全屏' })
@@ -32,7 +32,7 @@ test('a wide video opens in landscape full screen, and each way back restores th
   }
   for (const [way, goBack] of Object.entries(waysBack))
     await test.step(way, async () => {
-      const [before = 0] = await playing(page)
+      const [before = 0] = await playingPositions(page)
       await fullscreenButton(page).tap()
       await expect(page.getByRole('button', { name: '显示控制栏' })).toBeVisible()
       await expect(title(page, 2)).toBeHidden()

@@ -9,7 +9,7 @@ import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, typeAndSend } from './support/phones'
 import { expectToast } from './support/toast'
 import { centreOf, drag, hold } from './support/touch'
-import { badge } from './support/unread'
+import { badgeCount } from './support/unread'
 
 const say = ({ context }: OwnServer, from: Phone, to: Phone, content: string) =>
   sendMessage(context, from.userId, openPrivateChat(context, from.userId, to.userId), { type: 0, content })
@@ -34,7 +34,7 @@ test('a new message shows in the list with an unread badge, and reading it clear
   await openChat(ben, anna)
   for (const text of ['你好', '展位还有吗？']) await typeAndSend(ben, text)
   await expect(row(anna, '本')).toContainText(/展位还有吗？\s*2$/)
-  await expect.poll(() => badge(anna.page)).toBe(2)
+  await expect.poll(() => badgeCount(anna.page)).toBe(2)
 
   await row(anna, '本').tap()
   await expect(anna.page.locator('.message-bubble')).toHaveCount(2)
@@ -44,7 +44,7 @@ test('a new message shows in the list with an unread badge, and reading it clear
   await typeAndSend(anna, '还有两个')
   await anna.page.getByRole('button', { name: '返回' }).tap()
   await expect(row(anna, '本')).toContainText(/展位还有吗？$/)
-  await expect.poll(() => badge(anna.page)).toBe(0)
+  await expect.poll(() => badgeCount(anna.page)).toBe(0)
   release()
   await expect(row(anna, '本')).toContainText(/还有两个$/)
 })
@@ -68,7 +68,7 @@ test('messages stay unread if the user leaves the chat before they have loaded',
   release()
   await replied
   await expect(row(anna, '本')).toContainText(/你好\s*1$/)
-  await expect.poll(() => badge(page)).toBe(1)
+  await expect.poll(() => badgeCount(page)).toBe(1)
 })
 
 test('chats are pinned, muted and deleted by a swipe or a long press', async ({ browser, server }) => {
@@ -92,7 +92,7 @@ test('chats are pinned, muted and deleted by a swipe or a long press', async ({ 
   await hold(page, row(anna, '本'), mute)
   await mute.tap()
   await expect(row(anna, '本')).toContainText(/早$/)
-  await expect.poll(() => badge(page)).toBe(1)
+  await expect.poll(() => badgeCount(page)).toBe(1)
 
   await swipeOpen(page, row(anna, '卡拉'))
   await row(anna, '本').tap() // only closes the open row
@@ -101,7 +101,7 @@ test('chats are pinned, muted and deleted by a swipe or a long press', async ({ 
   await page.getByRole('button', { name: '删除', exact: true }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
   await expect(order).toHaveText(['本'])
-  await expect.poll(() => badge(page)).toBe(0)
+  await expect.poll(() => badgeCount(page)).toBe(0)
 
   say(server, cara, anna, '还在吗')
   await expect(order).toHaveText(['本', '卡拉'])
@@ -118,7 +118,7 @@ test('opening notices marks them as read, a swipe deletes one, and a tap leads t
 
   const { page } = anna
   await openTab(anna)
-  await expect.poll(() => badge(page)).toBe(1)
+  await expect.poll(() => badgeCount(page)).toBe(1)
   await row(anna, '互动消息').tap()
   await expect(page.getByText('关注了你', { exact: true })).toBeVisible()
   await page.getByRole('banner').getByRole('button', { name: '更多' }).tap()
@@ -139,7 +139,7 @@ test('opening notices marks them as read, a swipe deletes one, and a tap leads t
   await page.goBack()
   await expect(like).toBeVisible()
   await page.getByRole('button', { name: '返回' }).tap()
-  await expect.poll(() => badge(page)).toBe(0)
+  await expect.poll(() => badgeCount(page)).toBe(0)
   await expect(row(anna, '互动消息')).toContainText('本赞了你的作品')
 
   await row(anna, '系统消息').tap()
@@ -150,7 +150,7 @@ test('opening notices marks them as read, a swipe deletes one, and a tap leads t
   }
   await page.getByRole('button', { name: '返回' }).tap()
   await expect(row(anna, '系统消息')).toContainText(/商品已上架$/)
-  await expect.poll(() => badge(page)).toBe(0)
+  await expect.poll(() => badgeCount(page)).toBe(0)
 })
 
 test('users follow back, unfollow and decline card requests in their contacts', async ({

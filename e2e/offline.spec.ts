@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey.mjs'
-import { makeNewerPackage, newKey } from './support/updatePackage'
+import { newerPackager, newKey } from './support/updatePackage'
 import { builtApp, type OwnServer, test } from './support/ownServer'
 import { waitForPrecache, openApp, platformScript } from './support/platform'
 
@@ -160,7 +160,7 @@ test.describe('with a new build on the server', () => {
 test('an update that never shows a page is rolled back at the next start', async ({ page, server }) => {
   await openApp(page, server.url, script)
   expect(
-    await install(page, server, makeNewerPackage(key, (html) => html.replace(/<script.*<\/script>/s, ''))()),
+    await install(page, server, newerPackager(key, (html) => html.replace(/<script.*<\/script>/s, ''))()),
   ).toBe(0)
 
   await page.reload()

@@ -3,7 +3,7 @@ import { addMark } from '../server/db/seed/insert'
 import { loseReply, routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
-import { openAlbum, pickPhotos } from './support/photos'
+import { openSystemPicker, pickPhotos } from './support/photos'
 import { publishActivity } from './support/publishing'
 
 test.use({ serviceWorkers: 'allow' }) // needed to store the files of drafts
@@ -177,7 +177,7 @@ for (const cover of ['the cover that its author selected', 'its first frame as t
     const anna = await phoneOf(browser, server, '安娜')
     const { page } = anna
     await openHub(anna)
-    const album = await openAlbum(page, () => page.getByRole('button', { name: '从相册选择' }).tap())
+    const album = await openSystemPicker(page, () => page.getByRole('button', { name: '从相册选择' }).tap())
     await album.setFiles('server/db/seed/videos/hall.mp4')
 
     if (!cover.startsWith('its first frame')) {

@@ -4,7 +4,7 @@ import { addContent } from '../server/db/seed/insert'
 import { endSessions } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
-import { orderTour, swipeTo } from './support/buying'
+import { orderTour, swipeAndTap } from './support/buying'
 import { logInOnPage } from './support/login'
 import { loseReply } from './support/network'
 import { runAdminCommand, type OwnServer, test } from './support/ownServer'
@@ -53,7 +53,7 @@ test('buyer and seller see each step of an order, from the payment to the refund
     ['拒绝退款', '已拒绝退款', '已拒绝退款', '待出行'],
     ['确认退款', '退款成功', '已退款', '已退款'],
   ]) {
-    await swipeTo(buyer.page, row, '取消')
+    await swipeAndTap(buyer.page, row, '取消')
     await confirm(buyer.page, '确认取消')
     await expect(row).toContainText('退款审核中')
     await expect(claim).toContainText('买家申请退款')
@@ -89,7 +89,7 @@ test('a review with a picture is kept when the session expires, and can be sent 
   server.context.db.run('UPDATE users SET phone = ?, password = ? WHERE id = ?', ...account)
 
   await page.goto('/#/pages/create/orderlist')
-  await swipeTo(page, page.getByRole('article'), '评论')
+  await swipeAndTap(page, page.getByRole('article'), '评论')
   const sheet = page.getByRole('dialog', { name: '评价' })
   await sheet.getByRole('radio', { name: '4 星' }).tap()
   await sheet.getByLabel('评价内容').fill('酒店离展馆很近')

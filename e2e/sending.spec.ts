@@ -7,11 +7,11 @@ import { KIND } from '../server/services/content/kinds'
 import { cutNetwork, loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, addMessages, typeAndSend } from './support/phones'
-import { openAlbum, photo, pickPhotos } from './support/photos'
+import { openSystemPicker, photo, pickPhotos } from './support/photos'
 import { waitForServiceWorker } from './support/platform'
 import { expectToast } from './support/toast'
 import { hold } from './support/touch'
-import { expectToPlay, playing } from './support/videos'
+import { expectToPlay, playingPositions } from './support/videos'
 
 async function openTool(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: '更多功能' }).tap()
@@ -292,7 +292,7 @@ test('a video sent together with a photo arrives with its cover and aspect ratio
   const { page } = anna
   await openChat(anna, ben)
   await openChat(ben, anna)
-  const album = await openAlbum(page, () => openTool(page, '相册'))
+  const album = await openSystemPicker(page, () => openTool(page, '相册'))
   const buffer = await readFile('server/db/seed/videos/tea.mp4')
   await album.setFiles([await photo(400, 200), { name: 'tea.mp4', mimeType: 'video/mp4', buffer }])
 
@@ -309,5 +309,5 @@ test('a video sent together with a photo arrives with its cover and aspect ratio
   const viewer = ben.page.getByRole('dialog', { name: '视频' })
   await viewer.getByRole('button', { name: '关闭' }).tap()
   await expect(viewer).toBeHidden()
-  expect(await playing(ben.page)).toEqual([])
+  expect(await playingPositions(ben.page)).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { logIn } from './support/login'
-import { badge, unreadOf } from './support/unread'
+import { badgeCount, unreadOnServer } from './support/unread'
 
 const SENDER = '13800000001'
 const RECEIVER = '13800000015'
@@ -22,8 +22,8 @@ test("sharing a post with a follower raises the follower's unread badge", async 
   const connected = receiver.waitForEvent('websocket')
   await receiver.goto('/')
   await connected
-  const before = await unreadOf(receiver, fan)
-  await expect.poll(() => badge(receiver)).toBe(before)
+  const before = await unreadOnServer(receiver, fan)
+  await expect.poll(() => badgeCount(receiver)).toBe(before)
 
   await sender.goto(`/#/pages/info/info?id=${post.lordid}`)
   await sender.getByRole('button', { name: '分享' }).first().tap()
@@ -34,5 +34,5 @@ test("sharing a post with a follower raises the follower's unread badge", async 
   await sheet.getByRole('button', { name: '发送' }).tap()
 
   await expect(sheet).toBeHidden()
-  await expect.poll(() => badge(receiver)).toBeGreaterThanOrEqual(before + 2)
+  await expect.poll(() => badgeCount(receiver)).toBeGreaterThanOrEqual(before + 2)
 })

@@ -1,6 +1,6 @@
 import { expect, type Page, test, type WebSocketRoute } from '@playwright/test'
 import { type Login, logIn } from './support/login'
-import { badge, unreadOf } from './support/unread'
+import { badgeCount, unreadOnServer } from './support/unread'
 
 const SENDER = '13800000012'
 const RECEIVER = '13800000008'
@@ -34,17 +34,17 @@ test('a new message raises the unread badge at once, and by polling if the WebSo
 
   await receiver.goto('/')
   await expect.poll(() => connection).toBeDefined()
-  const before = await unreadOf(receiver, peer)
-  await expect.poll(() => badge(receiver)).toBe(before)
+  const before = await unreadOnServer(receiver, peer)
+  await expect.poll(() => badgeCount(receiver)).toBe(before)
 
   await send(sender, me, peer, '你好，展位还有吗？')
-  await expect.poll(() => badge(receiver)).toBeGreaterThan(before)
+  await expect.poll(() => badgeCount(receiver)).toBeGreaterThan(before)
   expect(frames).toContain('{"type":"unread"}')
 
   isCut = true
   await connection!.close()
-  const beforeCut = await badge(receiver)
+  const beforeCut = await badgeCount(receiver)
   await send(sender, me, peer, '方便的话今天回复我')
   await receiver.clock.runFor(10_000)
-  await expect.poll(() => badge(receiver)).toBeGreaterThan(beforeCut)
+  await expect.poll(() => badgeCount(receiver)).toBeGreaterThan(beforeCut)
 })

@@ -2,14 +2,14 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { privateKey } from '../scripts/updateKey.mjs'
-import { corruptPackage, makeNewerPackage, newKey } from './support/updatePackage'
+import { corruptPackage, newerPackager, newKey } from './support/updatePackage'
 import { skipOnboarding } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
 import { waitForPrecache } from './support/platform'
 
 test.use({ serviceWorkers: 'allow' })
 
-const pack = makeNewerPackage(privateKey())
+const pack = newerPackager(privateKey())
 
 /** Puts a package on the server and offers it as an update. */
 function offer({ context, dataDir }: OwnServer, archive: Uint8Array, more: object = {}): void {

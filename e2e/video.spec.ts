@@ -7,7 +7,7 @@ import { skipOnboarding } from './support/login'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 import { centreOf, drag } from './support/touch'
-import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
+import { addVideos, expectToPlay, openVideo, playingPositions, title } from './support/videos'
 
 declare global {
   interface Window {
@@ -35,7 +35,7 @@ test('a video plays when it is opened, stops when the user leaves, and is as it 
   const leave = async () => {
     await page.getByRole('button', { name: '搜索' }).tap()
     await expect(page).toHaveURL(/search/)
-    expect(await playing(page)).toEqual([])
+    expect(await playingPositions(page)).toEqual([])
     await page.goBack()
   }
   await leave()
@@ -44,7 +44,7 @@ test('a video plays when it is opened, stops when the user leaves, and is as it 
   await page.getByRole('button', { name: '暂停' }).tap()
   await leave()
   await expect(playButton(page)).toBeVisible()
-  expect(await playing(page)).toEqual([])
+  expect(await playingPositions(page)).toEqual([])
 
   await playButton(page).tap()
   await expectToPlay(page, 1)

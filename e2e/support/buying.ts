@@ -16,7 +16,7 @@ export async function orderTour(page: Page): Promise<void> {
 }
 
 /** Swipes a row open and taps one of its buttons. */
-export async function swipeTo(page: Page, row: Locator, action: string): Promise<void> {
+export async function swipeAndTap(page: Page, row: Locator, action: string): Promise<void> {
   const { x, y } = await centreOf(row)
   await drag(page, { x: x + 100, y }, { x: x - 120, y })
   await page.getByRole('button', { name: action, exact: true }).tap()

@@ -27,7 +27,7 @@ const ALONE: Partial<Step> = { device: 'phone', elsewhere: 'nothing' }
  * Draws all steps of a run in advance, so that shrinking can repeat it without some of them. With an odd seed, the user
  * has only one device, and nobody else changes the entries.
  */
-export function stepsOf(seed: number, count: number): Step[] {
+export function drawSteps(seed: number, count: number): Step[] {
   const random = randomFrom(seed)
   const pick = (weights: Record<string, number>): string => {
     const names = Object.entries(weights).flatMap(([name, count]) => Array<string>(count).fill(name))

@@ -11,7 +11,7 @@ export const photo = async (width: number, height: number) => ({
 })
 
 /** Opens the system's picker. On Android the app's own album comes first. */
-export async function openAlbum(page: Page, open: () => Promise<void>): Promise<FileChooser> {
+export async function openSystemPicker(page: Page, open: () => Promise<void>): Promise<FileChooser> {
   const chooser = page.waitForEvent('filechooser')
   await open()
   if (test.info().project.name !== 'iphone') await page.getByRole('button', { name: '用系统相册选择' }).tap()

@@ -8,7 +8,7 @@ import { builtApp } from './ownServer'
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
 /** Packs the built app as a newer version, marked by `data-later` in `index.html`. */
-export function makeNewerPackage(key: KeyObject, changeHtml: (html: string) => string = (html) => html) {
+export function newerPackager(key: KeyObject, changeHtml: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
   cpSync(builtApp, folder, { recursive: true })
   const html = readFileSync(join(folder, 'index.html'), 'utf8')

@@ -35,7 +35,7 @@ export async function openVideo(page: Page, n: number, start = '/'): Promise<voi
 }
 
 /** Positions of all videos that are playing, in seconds. */
-export const playing = (page: Page) =>
+export const playingPositions = (page: Page) =>
   page
     .locator('video')
     .evaluateAll((videos: HTMLVideoElement[]) =>
@@ -44,4 +44,4 @@ export const playing = (page: Page) =>
 
 /** Waits until a single video has played past `from` seconds. By then the page also accepts touches. */
 export const expectToPlay = (page: Page, from = 0.3) =>
-  expect.poll(async () => (await playing(page)).map((seconds) => seconds > from)).toEqual([true])
+  expect.poll(async () => (await playingPositions(page)).map((seconds) => seconds > from)).toEqual([true])
