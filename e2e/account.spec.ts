@@ -97,7 +97,7 @@ test("a switch moves back if saving fails, and a saved change shows on the user'
 
 test('deleting the account logs the phone out, even if the reply is lost', async ({ page, server }) => {
   await twoPhones(page, server)
-  // On a slow machine the app may poll this after the account was deleted, and would then ask for a login.
+  // On a slow machine the app may poll the unread count of the deleted account, and would then ask for a login.
   await page.route('**/unread', (route) => route.fulfill({ json: { code: 0, msg: '', data: {} } }))
   const { context } = server
   const [buyer_id, seller_id] = [context.db.value<number>('SELECT id FROM users')!, addUser(context)]

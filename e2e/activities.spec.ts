@@ -13,7 +13,7 @@ async function phoneOf(browser: Browser, server: OwnServer, nickname: string): P
   return page
 }
 
-/** The activity takes place now by default. */
+/** Adds an activity; by default it is taking place now. */
 function addActivity({ context }: OwnServer, title: string, row: Partial<NewContent> = {}): number {
   return addContent(context, {
     kind: KIND.activity,
@@ -83,7 +83,7 @@ test('a user finds an activity by filters and signs up three people, whom anothe
   const suggestions = page.locator('section', { has: page.getByRole('heading', { name: '猜你喜欢' }) })
   await expect(suggestions.getByRole('button')).toHaveText([/夜跑/, /明年的茶会/])
   await page.goBack()
-  await expect(rows(page)).toHaveCount(1) // one step back: the history has the page only once
+  await expect(rows(page)).toHaveCount(1) // the list: the history has the activity page only once
 })
 
 test('a refused sign-up shows the reason and keeps the entered data', async ({ browser, server }) => {

@@ -114,7 +114,7 @@ type Fits<
   Call,
 > = true
 
-/** The reply with the content. Users without access get a shorter one, which isn't compared. */
+/** Type of the reply to users with access. Others get one without the content, which isn't compared. */
 type FullReply<Service extends (...args: never[]) => unknown> = () => OrUnknown<
   Extract<ReturnType<Service>, { content: unknown } | { info: unknown }>
 >

@@ -21,7 +21,7 @@ test('a group owner renames the group, invites a user, and removes them after th
   const { page } = anna
   await page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
   await expect(page.getByText('1人')).toBeVisible()
-  const refusal = { json: { code: 500, msg: '稍后再试' } } // the app must ask again who the owner is
+  const refusal = { json: { code: 500, msg: '稍后再试' } } // the settings page needs the members to know the owner
   await routeNext(page, '**/open/chat/group/members*', (route) => route.fulfill(refusal))
   await page.getByRole('button', { name: '聊天设置' }).tap()
   await expect(page.getByRole('button', { name: /重试/ })).toBeVisible()
@@ -52,7 +52,7 @@ test('a group owner renames the group, invites a user, and removes them after th
 
   await page.getByRole('button', { name: '退出群聊' }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '退出' }).tap()
-  await expect(page).toHaveURL(/index\/index$/) // the page below the chat
+  await expect(page).toHaveURL(/index\/index$/) // leaving the group also closes its chat
 })
 
 test('an announcement that is opened while its group is loading gets its text and can be edited', async ({

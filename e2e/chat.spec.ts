@@ -38,7 +38,7 @@ test('two phones show the same chat history after one of them was offline', asyn
   await expect(texts(ben)).toHaveText(history)
   await expect(resend).toBeHidden()
 
-  // This time without a reload.
+  // Anna's phone reconnects without a reload.
   const reconnectAgain = await cutNetwork(anna.page)
   await typeAndSend(anna, '又断了')
   await expect(resend).toBeVisible()

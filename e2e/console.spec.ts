@@ -25,7 +25,7 @@ test("a refused login logs no phone number or password to the console, even if t
   await field('密码').fill(PASSWORD)
   await page.getByText('我已阅读并同意').tap({ position: { x: 4, y: 4 } })
   await page.keyboard.press('Enter')
-  await page.keyboard.press('End') // on the slider, which has the focus
+  await page.keyboard.press('End') // completes the slider check, which has the focus
 
   await expect.poll(consoleText).toContain('refused: phone=***&password=***')
   expect(consoleText()).not.toMatch(new RegExp(`${PHONE}|${PASSWORD}`))

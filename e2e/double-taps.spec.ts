@@ -331,7 +331,7 @@ test('a double tap on "send" does not open the tools that take its place, and th
   await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
   await page.getByRole('button', { name: '键盘' }).waitFor()
-  await addKeyboard(page, 300) // without one the field would move down during the taps
+  await addKeyboard(page, 300) // without a keyboard the field would move down during the taps
   await page.getByRole('button', { name: '键盘' }).tap()
   await page.getByPlaceholder('发送消息').fill('你好')
   const [send, tools] = ['发送', '更多功能'].map((name) => page.getByRole('button', { name }))

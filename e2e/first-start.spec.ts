@@ -66,11 +66,11 @@ test('swiping turns the pages of the guide forwards and backwards', async ({ pag
   const [left, right] = [120, 300].map((x) => ({ x, y: 400 }))
 
   await expect(heading(page, '真实展会社区')).toBeVisible()
-  await expect(page.getByRole('img', { name: '柏舟集', exact: true })).toBeHidden() // it would take the swipe
+  await expect(page.getByRole('img', { name: '柏舟集', exact: true })).toBeHidden() // the splash screen would receive the swipe
   await drag(page, right, left)
   await expect(heading(page, '发现好展会')).toBeVisible()
   await expect(async () => {
-    await page.clock.setFixedTime(new Date()) // an immediate second swipe counts as a double tap
+    await page.clock.setFixedTime(new Date()) // at the same time the second swipe would count as a double tap
     await drag(page, left, right) // ignored right after the page has turned
     await expect(heading(page, '真实展会社区')).toBeVisible({ timeout: 500 })
   }).toPass()

@@ -146,7 +146,7 @@ test('changes to an activity that another device has published are restored once
   publish(form.draftId)
   await Promise.all([save(changed, 'saveDraft'), answerDialog('用这里的')])
   expect([read(changed), changed.stage]).toEqual(['甲', 'public'])
-  expect(read(await open())).toBe('') // a new form could not send them
+  expect(read(await open())).toBe('') // a new form could not send these changes
 
   changed.takeOffline()
   changed.onConfirmClick!()

@@ -20,7 +20,7 @@ test('the picture tab skips feed pages that contain none of its posts', async ({
   await page.route(FEED, async (route) => {
     const { search, searchParams } = new URL(route.request().url())
     const p = Number(searchParams.get('p'))
-    if (searchParams.get('istuijian') === '0') queries.push(search) // the home page is still loading
+    if (searchParams.get('istuijian') === '0') queries.push(search) // not the home page's own requests
     await route.fulfill({ json: { code: 0, data: { list: pages[p], page: p, hasMore: p < 3 } } })
   })
 
@@ -59,7 +59,7 @@ test('after publishing a video, users see its cover and can open it', async ({ p
 
 test('liking a question in the list does not open it, and a tap beside the button does', async ({ page }) => {
   await logIn(page, '13800000018')
-  const marksLoaded = page.waitForResponse(/interaction\/state\?ids=3001/) // not those of the home page below it
+  const marksLoaded = page.waitForResponse(/interaction\/state\?ids=3001/) // the home page below loads marks as well
   await page.goto('/#/pages/index/index_wenda?publishSuccess=true&publishedId=3001')
   await (await marksLoaded).finished()
   const question = cards(page).filter({ hasText: '锂电池' })

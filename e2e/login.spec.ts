@@ -117,7 +117,7 @@ test('an offline login shows an error, and works when the network is back', asyn
   const reconnect = await cutNetwork(page)
 
   await page.keyboard.press('Enter')
-  await page.keyboard.press('End') // on the slider, which has the focus
+  await page.keyboard.press('End') // completes the slider check, which has the focus
   await expectToast(page, '网络不太顺畅，请检查网络设置')
   await reconnect()
   await submit(page)

@@ -38,8 +38,8 @@ const TRACES = {
 type Trace = keyof typeof TRACES
 
 /**
- * Recent searches and stickers belong to the device. The id is part of the storage key for the last visit to the
- * follow feed, from which the badge counts after the next login.
+ * Recent searches and stickers belong to the device. The user's id is part of a storage key: for the time of their
+ * last visit to the follow feed, whose badge counts the posts since then.
  */
 const STAYS_AFTER_LOGOUT: Trace[] = ['id', 'own sticker', 'searched word']
 

@@ -10,7 +10,7 @@ import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
 
-/** Opens a tour with two departures, each with another room type, for a logged-in buyer. */
+/** Logs a buyer in and opens a tour with two departures, which offer different room types. */
 async function openTour(page: Page, { context }: OwnServer, stock = 9) {
   const [seller, buyer] = [addUser(context, { nickname: '海棠商旅' }), addUser(context)]
   const id = addContent(context, { kind: KIND.groupTour, user_id: seller, title: '柏林照明展七日' })

@@ -77,7 +77,7 @@ test('a list of 1,000 favourites renders few cards, and "select all" selects all
   }
   await button(page, '管理').tap()
   await expect(async () => {
-    const all = button(page, '全选') // reappears when another page has loaded
+    const all = button(page, '全选') // the button reappears when another page has loaded
     if (await all.isVisible()) await all.tap({ timeout: 1000 })
     await expect(button(page, '取消全选')).toBeVisible({ timeout: 1000 })
   }).toPass()

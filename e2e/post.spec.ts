@@ -77,7 +77,7 @@ test('a like also shows on the home page, after a restart and on another phone',
   const [post] = await fixFeedOrder(page)
   const card = cardOf(page, post)
   const form = { lordid: post.lordid, state: 0 }
-  await page.request.post('/open/interaction/like', { headers, form }) // the demo data may contain this like
+  await page.request.post('/open/interaction/like', { headers, form }) // the demo data may contain a like
   await page.goto('/')
 
   const heart = card.getByRole('button', { name: '点赞' })
@@ -198,7 +198,7 @@ test('a touch that the system cancels, as for a call, does not close the picture
 test('marking a post as "not interested" by a long press removes it from the home page', async ({ page }) => {
   await logIn(page, '13800000017')
   const [post] = await fixFeedOrder(page)
-  await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // can't be undone
+  await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // not sent, since it can't be undone
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
   const dislike = page.getByRole('button', { name: '不喜欢' })

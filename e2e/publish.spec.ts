@@ -82,7 +82,7 @@ test('a post that is being sent is not offered as a draft, unless sending fails'
     await released
     await route.abort()
   }
-  await routeNext(page.context(), '**/open/home/txtadd', (route) => route.abort()) // the retry
+  await routeNext(page.context(), '**/open/home/txtadd', (route) => route.abort()) // handles the retry: the latest route comes first
   await routeNext(page.context(), '**/open/home/txtadd', hold)
   await publish.tap()
   await requested

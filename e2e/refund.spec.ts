@@ -58,7 +58,7 @@ test('buyer and seller see each step of an order, from the payment to the refund
     await expect(row).toContainText('退款审核中')
     await expect(claim).toContainText('买家申请退款')
 
-    await loseReply(seller.page, '**/aftersale/*') // after an error, a second try could refund the next order
+    await loseReply(seller.page, '**/aftersale/*') // if the app showed an error, a second tap could refund the next order
     await claim.getByRole('button', { name: answer }).tap()
     await confirm(seller.page, '确定')
     await expectToast(seller.page, toast!)

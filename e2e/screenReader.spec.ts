@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { logIn } from './support/login'
 
-/** One page for each layout component, and those without one. */
+/** One page for each layout component, and pages without one. */
 const SCREENS = [
   'index/nearby',
   'index/search',

@@ -56,7 +56,7 @@ test.describe('with local files', () => {
     await page.goto(FORM)
     await choosePhoto(page, '正面', '#c33')
     await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')
-    await expect.poll(async () => (await personalData(page)).length).toBeGreaterThan(2) // with the compressed photo
+    await expect.poll(async () => (await personalData(page)).length).toBeGreaterThan(2) // the photo, its compressed copy and the draft
 
     const other = await page.context().newPage()
     await other.goto('/#/pages/mine/more')

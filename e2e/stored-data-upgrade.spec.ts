@@ -12,7 +12,7 @@ test.use({ serviceWorkers: 'allow' })
 
 /**
  * Data that version 1.2.50 has stored on a real phone: all forms unfinished, a ticket and unsent messages. If a test
- * fails, never change this file: the app has to read it as it is.
+ * fails, never change the JSON file: the app has to read it as it is.
  */
 const storedData: {
   values: Record<string, unknown>
@@ -40,7 +40,7 @@ async function openUpdatedApp(page: Page, server: OwnServer): Promise<void> {
   )
   await page.goto('/')
   await waitForServiceWorker(page)
-  await expect(page.getByRole('button', { name: '消息' })).toBeVisible() // until then the start may still navigate
+  await expect(page.getByRole('button', { name: '消息' })).toBeVisible() // until then the app may still navigate by itself
 }
 
 /** All visible text of the page, including the values of its fields. */

@@ -43,7 +43,7 @@ export interface Entry {
   id: number
   /** Includes unpublished changes. */
   title: string
-  /** Also while in review. */
+  /** Also true during a review. */
   isPublished: boolean
 }
 
@@ -222,7 +222,7 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
     titles: () => entries().map(({ title, isPublished }) => `${title}${isPublished ? ' (published)' : ''}`),
     idOf: (title: string) => entries().find((entry) => entry.title === title)!.id,
     deleteEntry,
-    /** Changes made in a list on another device, or by a reviewer. */
+    /** Publishes an entry from a list on another device, or as a reviewer. */
     publish: (id: number) => setStatus(id, 'public'),
     takeOffline: (id: number) => setStatus(id, 'offline'),
   }

@@ -32,7 +32,7 @@ export interface FormKind {
   states?: { public: number; offline: number }
 }
 
-/** A form for a listing. Its other required fields are filled in once. */
+/** A form for a listing. Required fields apart from title and text are filled in once. */
 const listing = (page: Component, states: FormKind['states'], requiredFields: object): FormKind => ({
   page,
   states,

@@ -15,7 +15,7 @@ type Device = Step['device']
 interface SuspendedDevice {
   storage: Record<string, string>
   form?: Form
-  /** The draft that a new form has restored there, until something is sent. */
+  /** Title of the draft that a new form on this device has restored, until something is sent. */
   restored?: string
 }
 
@@ -41,14 +41,15 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
   let restored = ''
   /** The button that has last sent each title. */
   const lastButtons = new Map<string, Step['taps']>()
-  /** The last title sent, if its request is still delayed. An app can't know about it after a restart. */
+  /** The last title sent, if its request was delayed. After a restart the app can't know about it. */
   let lateTitle = ''
   /** Published titles whose form has become another entry. They may arrive late, like changes by another user. */
   const superseded = new Set<string>()
   /** The last save, until its result is known. */
   let pendingSave: { title: string; isPublished: boolean } | undefined
-  /** The stored titles and the public entries, as the user was told. */
+  /** Titles by entry, as the app has reported them as stored. */
   const confirmed = new Map<number, string>()
+  /** Entries that the user knows to be public. */
   const knownPublic = new Set<number>()
 
   // With a page in front of it, the form doesn't navigate after a save.
@@ -120,10 +121,10 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
       await network.settle()
     }
     if (entry?.isPublished) knownPublic.add(entry.id)
-    else if (entry && lastButtons.get(entry.title) === '存草稿') knownPublic.delete(entry.id) // withdrawn by a late save
+    else if (entry && lastButtons.get(entry.title) === '存草稿') knownPublic.delete(entry.id) // a delayed save has made it a draft again
     const title = kind.readTitle(form)
     restored = entry ? '' : title
-    // From a new form the text would become a second entry. Here the user sees which entry it replaces.
+    // In an opened entry the user sees which text is replaced. A new form would make a second entry of it.
     if (entry && oracle.isReplacedBy(entry.title, title)) oracle.allowLoss(entry.title)
     note(`opens ${entry ? 'an entry' : 'a new form'} (loading ${loading}) with "${title}"`)
     if (isOnlyEditor && !oracle.isLatest(title) && title !== lateTitle)

@@ -17,7 +17,7 @@ const PARTS = {
 type Parts = typeof PARTS
 
 export type Step = { [Part in keyof Parts]: keyof Parts[Part] } & {
-  /** Selects one of the entries, from 0 to 1. */
+  /** Position of the entry to open or change in the list of entries, from 0 to 1. */
   which: number
 }
 

@@ -29,6 +29,6 @@ export async function recordTops(element: Locator): Promise<() => Promise<number
   return () => tops.evaluate((recorded) => [...recorded])
 }
 
-/** Waits until a focused field has moved down, as it does without a keyboard: a tap could miss its button. */
+/** Waits until the focused field has moved down, since no keyboard opens: a tap could miss the button beside it. */
 export const waitForFieldToSettle = (page: Page): Promise<void> =>
   expect(page.locator(':is(.cmt-panel, .chat-composer) .below')).toHaveCSS('height', '0px')

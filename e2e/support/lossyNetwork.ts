@@ -5,7 +5,7 @@ import type { Step } from './fuzzSteps'
 
 /** Fault injection: loses, delays or holds back requests and replies. Tests can wait until nothing is pending. */
 export class LossyNetwork {
-  /** Outcome of the next requests. */
+  /** Outcome of the next requests: `loading` for reads, `saving` for writes. */
   loading: Step['loading'] = 'works'
   saving: Step['saving'] = 'works'
   private pending = 0

@@ -10,7 +10,7 @@ export const photo = async (width: number, height: number) => ({
     .toBuffer(),
 })
 
-/** Opens the system's picker. On Android the app's own album comes first. */
+/** Opens the system's photo picker. On Android the app's own album comes first. */
 export async function openSystemPicker(page: Page, open: () => Promise<void>): Promise<FileChooser> {
   const chooser = page.waitForEvent('filechooser')
   await open()

@@ -9,7 +9,7 @@ export class TextOracle {
   private readonly texts: string[] = []
   /** The current version of each text. */
   private readonly latest: string[] = []
-  /** The previous title in the form of each text, by the text's first character. */
+  /** The title that each text has replaced in its form, by the text's first character. */
   private readonly replaced = new Map<string, string>()
   private readonly mayBeLost = new Set<string>()
   private readonly mayBeDuplicated = new Set<string>()

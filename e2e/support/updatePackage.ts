@@ -7,7 +7,7 @@ import { builtApp } from './ownServer'
 
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
-/** Packs the built app as a newer version, marked by `data-later` in `index.html`. */
+/** Returns a function that packs the built app as a newer version, with `data-later` in `index.html`. */
 export function newerPackager(key: KeyObject, changeHtml: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
   cpSync(builtApp, folder, { recursive: true })
