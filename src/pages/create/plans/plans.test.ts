@@ -24,7 +24,7 @@ test.each([
   { reply: 'a sheet', status: 200, type: XLSX, text: '保存成功' },
   { reply: 'a sheet without storage space', status: 200, type: XLSX, isFull: true, text: '保存失败，请重试' },
   { reply: 'a sheet that the phone can open', status: 200, type: XLSX, opens: true, text: '' },
-])('$reply results in "$text"', async ({ status, type, isFull, opens, text }) => {
+])('the export tells the user about $reply: "$text"', async ({ status, type, isFull, opens, text }) => {
   const reply = Promise.resolve({ status, headers: { 'content-type': type }, path: '_doc/tmp/export' })
   vi.mocked(transfers.download).mockReturnValue(Object.assign(reply, { abort: () => {} }))
   if (isFull) vi.mocked(files.saveToDownloads).mockRejectedValue(new Error('no space left'))
