@@ -16,7 +16,7 @@ export function customTags(parentId: number): string[] {
     .map(({ name }) => name)
 }
 
-export function addCustomTag(parentId: number, name: string): void {
+export function rememberCustomTag(parentId: number, name: string): void {
   try {
     storage.set(KEY, [...stored(), { parentId, name }])
   } catch (error) {
