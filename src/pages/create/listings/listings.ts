@@ -17,7 +17,7 @@ export interface ListingCard {
   kind: ListingKind
   title: string
   cover: string
-  /** Time of publishing, or the start of an activity. */
+  /** Start of an activity; otherwise the time of publishing, or of creation for a draft. */
   time: string
   isVisa: boolean
   /** `PRODUCT_STATE`, `POST_STATE` or `ACTIVITY_STATE`, depending on the kind. */

@@ -7,7 +7,7 @@ function inWan(count: number, maxDecimals: number): string {
   return `${Math.round((count / WAN) * scale) / scale}万`
 }
 
-/** For a narrow cell: from 100,000 on without decimals. */
+/** Shortens a number for a narrow cell: from 100,000 on without decimals. */
 export const periodCount = (count = 0): string => inWan(count, count < 10 * WAN ? 1 : 0)
 
 export const workCount = (count = 0): string => inWan(count, 1)

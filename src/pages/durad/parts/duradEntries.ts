@@ -1,6 +1,6 @@
 import type { TopEntry } from '@/components/topBar/TopEntries.vue'
 
-/** Top bar entries of the second tab's pages. */
+/** Top bar entries on the pages of the app's second tab. */
 export const duradEntries: TopEntry[] = [
   { text: '活动', url: '/pages/durad/active' },
   { text: '展会', url: '/pages/durad/zhan_today' },

@@ -1,4 +1,4 @@
-/** Time out of the camera's view after which a handled code counts as new. */
+/** How long a handled code has to be out of the camera's view to count as new. */
 const DEBOUNCE_MS = 2000
 
 /** Debounce for the scanner: a handled code is ignored while it stays in view. */

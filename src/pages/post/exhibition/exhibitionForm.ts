@@ -74,8 +74,8 @@ interface StoredExhibition extends PostDetail {
 }
 
 /**
- * Fills the form with a stored exhibition. Names of regions come from its detail page, that of its category
- * from the tree.
+ * Converts a stored exhibition to the form's fields. The names of its regions come from its detail page, that of
+ * its category from the tree.
  */
 export function formOf(
   post: StoredExhibition,

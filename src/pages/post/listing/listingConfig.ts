@@ -10,17 +10,17 @@ export const isLockedAt = (stage: Stage): boolean =>
 
 /** Settings for one kind of listing. */
 export interface ListingConfig {
-  /** Name of its drafts on the device. */
+  /** Name of the local drafts. */
   key: string
-  /** Noun for it in the app's texts, such as "活动". */
+  /** Noun for the listing in the app's texts, such as "活动". */
   word: string
-  /** Its detail page. */
+  /** Detail page of a listing. */
   page: PagePath
-  /** By status number of the server. */
+  /** The stage for each status number of the server. */
   stages: Record<number, Stage>
   takeOffline(id: number): Promise<unknown>
   delete(id: number): Promise<unknown>
-  /** Withdraws it from review, if it needs one. */
+  /** Withdraws a listing from review. Missing if the kind is published without one. */
   withdraw?(id: number): Promise<unknown>
   /** Texts that differ from the defaults. */
   texts?: Partial<ListingTexts>

@@ -37,7 +37,7 @@ interface StoredListing extends StoredRecord {
 
 /** Data that a page sends along with its fields. */
 export interface SentListing {
-  /** 0 for a new one. */
+  /** 0 for a new listing. */
   id: number
   save: SaveVersionFields
   /** Publishes the listing or submits it for review. Otherwise it is only saved. */

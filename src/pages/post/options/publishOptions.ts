@@ -9,8 +9,9 @@ export interface PublishOptions {
   selectedLocationObj: MarkedPlace | null
   /** Visibility: one of `VISIBILITY`. */
   permissionIndex: number
-  /** The only users who see the post (`VISIBILITY.some`), and those who don't (`VISIBILITY.allBut`). */
+  /** The only users who see the post, with `VISIBILITY.some`. */
   partialSelectedIds: number[]
+  /** Users who don't see the post, with `VISIBILITY.allBut`. */
   blockSelectedIds: number[]
   allowDownload: boolean
   /** Rights to comment and forward: one of `INTERACTION_RIGHT`. */

@@ -16,15 +16,15 @@ import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '..
 
 /** Settings for one kind of post. */
 export interface PostFormConfig {
-  /** Name of its drafts on the device. */
+  /** Name of the local drafts. */
   key: string
   typeid: number
   page: navigation.PagePath
-  /** Opens after publishing. */
+  /** Page that opens after publishing. */
   feed: navigation.PagePath
   /** The step before the form, which closes with it after publishing. */
   entry?: navigation.PagePath
-  /** Opens when the user leaves after saving a draft; by default the home page. */
+  /** Page that opens when the user leaves after saving a draft; by default the home page. */
   home?: navigation.PagePath
   /** Toast if saving a draft fails. */
   draftFailure?: string

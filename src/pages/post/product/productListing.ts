@@ -87,7 +87,7 @@ export const productFields = <Spec extends Priced>(
   specs: specRowsOf(product.specs, emptySpec),
 })
 
-/** Packages of a product that has been on sale. */
+/** Packages of a product that has been on sale; empty for any other. */
 export const packagesOfferedBefore = <Spec extends Priced>(product: OwnProduct, emptySpec: Spec): Spec[] =>
   product.wasOnSale ? specRowsOf(product.specs, emptySpec) : []
 

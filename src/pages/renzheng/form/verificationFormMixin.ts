@@ -135,7 +135,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         if (path && !isBusy()) await this.sendPhoto(name, path, failText)
       },
 
-      /** Shows the new photo at once, but blocks the form during the upload. A failure restores the previous photo. */
+      /** Shows the new photo at once. The form can't be sent until it is uploaded; a failure restores the old photo. */
       async sendPhoto(name: string, path: string, failText: string): Promise<void> {
         const form: Form = this.form
         const previous = form[name]!

@@ -20,7 +20,7 @@ interface Years {
 }
 
 const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')
-/** A date without a year that is further in the past belongs to the next year. */
+/** If a date without a year would be further in the past than this, it belongs to the next year. */
 const NEXT_YEAR_AFTER_MS = 30 * DAY_MS
 const [MIN_YEAR, MAX_YEAR] = [1990, 2100]
 

@@ -2,7 +2,7 @@ import { CITY_REGION_KEYWORDS, EXHIBITION_CATEGORY_KEYWORDS } from './words'
 
 export interface RegionHint {
   name: string
-  /** The city in the text that belongs to it. */
+  /** The city in the text that belongs to the region. */
   keyword: string
 }
 

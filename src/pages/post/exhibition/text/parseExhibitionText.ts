@@ -41,7 +41,7 @@ export interface ExhibitionAutoFill {
 interface Entry {
   value: string
   line: string
-  /** The line below it. */
+  /** The line below `line`. */
   next: string
 }
 
@@ -298,7 +298,7 @@ function amountField(found: Iterable<RegExpExecArray>, confidence: number): Auto
 
 interface Counted {
   name: string
-  /** For a number after the word, and for one before it. */
+  /** For a number after a word such as "观众", and for one before it. */
   patterns: RegExp[]
 }
 
