@@ -12,11 +12,15 @@ import type { listParticipants } from '../server/services/activities/participant
 import type { saveActivity } from '../server/services/activities/publishing'
 import type { signUp } from '../server/services/activities/signUp'
 import type { listTickets, ticketDetail } from '../server/services/activities/tickets'
-import type { activityPage, attendedActivities, ownActivityPage } from '../server/services/activities/trail'
+import type {
+  activityPage,
+  signedUpActivities,
+  activityPageSettings,
+} from '../server/services/activities/trail'
 import type { activityTags, activityType } from '../server/services/activities/types'
 import type { matchingStats } from '../server/services/cards/stats'
 import type { levelOfUser } from '../server/services/cards/level'
-import type { matchWith } from '../server/services/cards/matching'
+import type { matchDetail } from '../server/services/cards/matching'
 import type { cardStatus, exchangedCards, receivedCards, sentCards } from '../server/services/cards/requests'
 import type { listInvitable, listRemovable } from '../server/services/chats/groupMembers'
 import type { groupAccess, groupInfo, listMembers } from '../server/services/chats/groups'
@@ -141,10 +145,10 @@ export type ApiContract = [
   Fits<typeof ownActivities, typeof activityApi.getMine>,
   Fits<typeof saveActivity, typeof activityApi.save>,
   Fits<typeof activityPage, typeof activityApi.getPage>,
-  Fits<typeof attendedActivities, typeof activityApi.getHistory>,
-  Fits<typeof ownActivityPage, typeof activityApi.getProfile>,
+  Fits<typeof signedUpActivities, typeof activityApi.getHistory>,
+  Fits<typeof activityPageSettings, typeof activityApi.getProfile>,
   Fits<typeof matchingStats, typeof cardRainApi.getStat>,
-  Fits<typeof matchWith, typeof cardRainApi.getMatch>,
+  Fits<typeof matchDetail, typeof cardRainApi.getMatch>,
   Fits<typeof levelOfUser, typeof cardRainApi.getLevel>,
   Fits<typeof listSessions, typeof chatApi.getSessions>,
   Fits<typeof readMessages, typeof chatApi.getMessagesAfter>,

@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { DAY_MS } from '#shared/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
-import { addView, follow, toggleMark } from '../server/services/content/marks'
+import { addView, follow, setLikeOrFavourite } from '../server/services/content/marks'
 import { cutNetwork } from './support/network'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
@@ -40,7 +40,7 @@ test("the creator's charts show views, likes and new followers per day", async (
     for (const reader of readers.slice(0, count)) addView(context, reader, work)
   })
   for (const reader of readers.slice(0, 2)) {
-    toggleMark(context, reader, 'like', work, true)
+    setLikeOrFavourite(context, reader, 'like', work, true)
     follow(context, reader, me)
   }
 

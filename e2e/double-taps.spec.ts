@@ -5,7 +5,7 @@ import { CHOICE } from '../server/services/choices'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
-import { toggleMark } from '../server/services/content/marks'
+import { setLikeOrFavourite } from '../server/services/content/marks'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, waitForFieldToSettle } from './support/keyboard'
 import { photo } from './support/photos'
@@ -247,7 +247,13 @@ test('a tap ignores a notice that has just appeared under the finger', async ({
 }) => {
   const [me, fan] = [await logInAsNewUser(page, server, '小舟'), addUser(context)]
   const like = (title: string) =>
-    toggleMark(context, fan, 'like', addContent(context, { kind: KIND.question, user_id: me, title }), true)
+    setLikeOrFavourite(
+      context,
+      fan,
+      'like',
+      addContent(context, { kind: KIND.question, user_id: me, title }),
+      true,
+    )
   like('哪里有梯子？')
   await page.goto('/#/pages/messages/messages_zan')
   const notices = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })

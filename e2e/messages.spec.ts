@@ -3,7 +3,7 @@ import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
-import { follow, toggleMark } from '../server/services/content/marks'
+import { follow, setLikeOrFavourite } from '../server/services/content/marks'
 import { notifyReviewed } from '../server/services/notices'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, typeAndSend } from './support/phones'
@@ -125,11 +125,11 @@ test('opening notices marks them as read, a swipe deletes one, and a tap leads t
   await page.getByRole('button', { name: '清空消息' }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).tap()
   await expect(page.getByText('暂无新增关注')).toBeVisible()
-  toggleMark(context, ben.userId, 'like', question, true)
+  setLikeOrFavourite(context, ben.userId, 'like', question, true)
   await page.getByRole('button', { name: '赞和收藏 1' }).tap()
   const like = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
   await expect(like).toBeVisible()
-  toggleMark(context, ben.userId, 'collect', question, true)
+  setLikeOrFavourite(context, ben.userId, 'collect', question, true)
 
   await swipeOpen(page, page.getByRole('main').getByRole('button', { name: '收藏了你的作品' }))
   await page.getByRole('button', { name: '删除', exact: true }).tap()

@@ -1,5 +1,5 @@
 import type { Context } from '../context'
-import { findsPosts } from './content/search'
+import { hasPublicResults } from './content/search'
 
 /** Privacy: a search term is only shown to others once this many users have searched for it. */
 const MIN_PEOPLE = 3
@@ -12,7 +12,7 @@ export function trendingSearches(context: Context, limit: number): string[] {
     `SELECT word FROM search_words WHERE people >= ${MIN_PEOPLE} ORDER BY heat DESC LIMIT ${MAX_CANDIDATES}`,
   )
   const found: string[] = []
-  for (const word of words) if (found.length < limit && findsPosts(context, word)) found.push(word)
+  for (const word of words) if (found.length < limit && hasPublicResults(context, word)) found.push(word)
   return found
 }
 

@@ -3,11 +3,11 @@ import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { verifyLoginCode, signIn, signInByPassword } from '../../services/accounts/accounts'
+import { userIdForLoginCode, signIn, signInByPassword } from '../../services/accounts/accounts'
 import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
-import { accountEndedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
+import { accountDeletedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
-import { isUsernameTaken, markSeen } from '../../services/accounts/users'
+import { isUsernameTaken, updateLastSeen } from '../../services/accounts/users'
 import { countPaidTickets } from '../../services/activities/tickets'
 import { KIND } from '../../services/content/kinds'
 import { sha256 } from '../../services/secrets'
@@ -31,7 +31,7 @@ export const authRoutes: Routes = (app, context) => {
       text(request, 'code'),
       text(request, 'clientId', 64),
     ]
-    return signIn(context, verifyLoginCode(context, phone, code, clientId, request.ip), request.ip)
+    return signIn(context, userIdForLoginCode(context, phone, code, clientId, request.ip), request.ip)
   })
 
   app.post('/open/auth/logout', (request) => {
@@ -44,12 +44,12 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/heartbeat', (request) => {
-    markSeen(context, requireUser(request))
+    updateLastSeen(context, requireUser(request))
   })
 
   app.post('/open/auth/deleteAccount', async (request) => {
     const token = request.headers.authorization ?? ''
-    const endedAccount = accountEndedBy(context, token)
+    const endedAccount = accountDeletedBy(context, token)
     if (endedAccount) return finishDeletion(context, endedAccount)
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })

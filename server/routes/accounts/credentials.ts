@@ -7,7 +7,7 @@ import {
   bindEmail,
   changePassword,
   changePhone,
-  preparePassword,
+  hashNewPassword,
   sendEmailCode,
   sendPasswordCode,
   sendPhoneCode,
@@ -25,7 +25,7 @@ export const credentialRoutes: Routes = (app, context) => {
     sendPasswordCode(context, requireUser(request), request.ip),
   )
   app.post('/open/mine/password/update-by-code', perMinute(10), async (request) => {
-    const password = await preparePassword(context, requireUser(request), rawText(request, 'newPwd'))
+    const password = await hashNewPassword(context, requireUser(request), rawText(request, 'newPwd'))
     const me = requireUser(request)
     changePassword(context, me, password, text(request, 'code'), currentSession(request))
   })

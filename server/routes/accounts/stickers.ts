@@ -3,7 +3,7 @@ import { id, text } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
-import { addSticker, hasSticker, listStickers, removeSticker } from '../../services/accounts/stickers'
+import { addSticker, stickerExists, listStickers, removeSticker } from '../../services/accounts/stickers'
 
 /** "/open/mine/sticker": the user's own stickers for comments. */
 export const stickerRoutes: Routes = (app, context) => {
@@ -14,7 +14,7 @@ export const stickerRoutes: Routes = (app, context) => {
       context,
       request,
       () => addSticker(context, requireUser(request), text(request, 'url', 500), text(request, 'label', 20)),
-      { isStillValid: (id) => hasSticker(context, id) },
+      { isStillValid: (id) => stickerExists(context, id) },
     ),
   )
   app.post('/open/mine/sticker/delete', (request) =>

@@ -31,8 +31,8 @@ import { deleteActivity, saveActivity, takeOffline } from '../../services/activi
 import { signUp } from '../../services/activities/signUp'
 import {
   activityPage,
-  attendedActivities,
-  ownActivityPage,
+  signedUpActivities,
+  activityPageSettings,
   setTrailCover,
 } from '../../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../../services/activities/types'
@@ -145,10 +145,10 @@ export const activityRoutes: Routes = (app, context) => {
   )
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/history/:userId', (request) =>
-    attendedActivities(context, viewerId(request), Number(request.params.userId) || 0),
+    signedUpActivities(context, viewerId(request), Number(request.params.userId) || 0),
   )
 
-  app.get('/open/api/activity/profile', (request) => ownActivityPage(context, requireUser(request)))
+  app.get('/open/api/activity/profile', (request) => activityPageSettings(context, requireUser(request)))
 
   app.post('/open/api/activity/profile/save', (request) => {
     const me = requireUser(request)

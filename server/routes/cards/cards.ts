@@ -6,7 +6,7 @@ import { requireUser } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { fail, replyWith } from '../../http/reply'
 import { levelOfUser } from '../../services/cards/level'
-import { drawMatches, matchWith } from '../../services/cards/matching'
+import { drawMatches, matchDetail } from '../../services/cards/matching'
 import { matchesLeft } from '../../services/cards/quota'
 import {
   answerCard,
@@ -39,7 +39,7 @@ export const cardRoutes: Routes = (app, context) => {
   app.get('/open/mine/card/match', perMinute(60), (request) => {
     const me = requireUser(request)
     const userId = optionalId(request, 'userId')
-    if (userId) return matchWith(context, me, userId)
+    if (userId) return matchDetail(context, me, userId)
     return drawMatches(context, me, 1).people[0] ?? fail(404, '暂时没有匹配到用户')
   })
 

@@ -8,7 +8,7 @@ import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { sentPictures } from '../../services/files/files'
 import { listComments } from '../../services/content/commentList'
-import { addComment, deleteComment, hasComment, likeComment } from '../../services/content/comments'
+import { addComment, deleteOwnComment, commentExists, likeComment } from '../../services/content/comments'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
 const { text: MAX_CHARS, pictures: MAX_PICTURES, mentions: MAX_MENTIONS } = TEXT_LIMITS.comment
@@ -44,7 +44,7 @@ export const commentRoutes: Routes = (app, context) => {
         mentioned: ids(request, 'atuserids').slice(0, MAX_MENTIONS),
       }),
     })
-    return idempotent(context, request, write, { isStillValid: ({ id }) => hasComment(context, id) })
+    return idempotent(context, request, write, { isStillValid: ({ id }) => commentExists(context, id) })
   })
 
   app.post('/open/interaction/review/like', (request) =>
@@ -52,6 +52,6 @@ export const commentRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/interaction/review/delete', (request) =>
-    deleteComment(context, requireUser(request), id(request, 'reviewid')),
+    deleteOwnComment(context, requireUser(request), id(request, 'reviewid')),
   )
 }

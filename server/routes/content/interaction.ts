@@ -10,19 +10,19 @@ import {
   follow,
   markVisited,
   ownMarks,
-  toggleMark,
+  setLikeOrFavourite,
   unfollow,
 } from '../../services/content/marks'
 
 /** "/open/interaction": likes, favourites, views, shares and follows. */
 export const interactionRoutes: Routes = (app, context) => {
   app.post('/open/interaction/like', (request) => {
-    toggleMark(context, requireUser(request), 'like', id(request, 'lordid'), flag(request, 'state'))
+    setLikeOrFavourite(context, requireUser(request), 'like', id(request, 'lordid'), flag(request, 'state'))
   })
 
   app.post('/open/interaction/collect', (request) => {
     const on = flag(request, 'state')
-    toggleMark(context, requireUser(request), 'collect', id(request, 'lordid'), on)
+    setLikeOrFavourite(context, requireUser(request), 'collect', id(request, 'lordid'), on)
     return replyWith({ msg: on ? '收藏成功' : '已取消收藏' })
   })
 

@@ -13,7 +13,7 @@ import { cleanHtml } from '../../services/content/cleanHtml'
 import { hasPublished } from '../../services/content/legacySaves'
 import { KIND, type Kind } from '../../services/content/kinds'
 import {
-  linkedExhibition,
+  exhibitionIdOrNull,
   type PostColumns,
   type PostForm,
   savePost,
@@ -59,7 +59,7 @@ function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: num
     place: text(request, 'locationName', 100) || null,
     address: text(request, 'locationAdd') || null,
     ...storedPoint(number(request, 'locationLat'), number(request, 'locationLng')),
-    link_id: linkedExhibition(context, optionalId(request, 'tiplordid')),
+    link_id: exhibitionIdOrNull(context, optionalId(request, 'tiplordid')),
     ...(isSent(request, 'location') && { city: text(request, 'location', 50) || null }),
   }
 }

@@ -37,8 +37,8 @@ test('listings are grouped into drafts, published and offline ones', async () =>
   expect(idsOf(await listed('offline'))).toEqual([tours[5], tours[4]])
   expect(await listed('published', 'shangpin', 1)).toMatchObject([{ id: tours[2], typeId: 1, lick: 1 }])
   expect(idsOf(await listed('published', 'shangpin', 2))).toEqual([visa])
-  for (const [shelf, id] of Object.entries({ draft, published: shown, offline }))
-    expect(idsOf(await listed(shelf, 'zhan'))).toEqual([id])
+  for (const [tab, id] of Object.entries({ draft, published: shown, offline }))
+    expect(idsOf(await listed(tab, 'zhan'))).toEqual([id])
 })
 
 test('a product allows only the actions of its state', async () => {

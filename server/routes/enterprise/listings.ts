@@ -5,7 +5,12 @@ import { requireUser } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { KIND, PRODUCTS } from '../../services/content/kinds'
-import { enterpriseDashboard, isShelf, ownActivities, ownListings } from '../../services/enterprise/listings'
+import {
+  enterpriseDashboard,
+  isListingTab,
+  ownActivities,
+  ownListings,
+} from '../../services/enterprise/listings'
 import { putExhibitionOnline } from '../../services/exhibitions/publishing'
 import { submitProduct } from '../../services/products/publishing'
 
@@ -14,11 +19,11 @@ export const listingRoutes: Routes = (app, context) => {
   app.get('/open/qiyehao/dashboard', (request) => enterpriseDashboard(context, requireUser(request)))
 
   app.get('/open/qiyehao/products', (request) => {
-    const [me, shelf] = [requireUser(request), text(request, 'status')]
+    const [me, tab] = [requireUser(request), text(request, 'status')]
     const type = integer(request, 'typeId', 0, 0, PRODUCTS.length)
     const products = type ? [PRODUCTS[type - 1]] : PRODUCTS
     const kinds = text(request, 'type') === 'zhan' ? [KIND.exhibition] : products
-    return ownListings(context, me, isShelf(shelf) ? shelf : 'published', kinds, pagesFrom1(request, 10))
+    return ownListings(context, me, isListingTab(tab) ? tab : 'published', kinds, pagesFrom1(request, 10))
   })
 
   for (const path of ['mine', 'my-activities'])

@@ -6,7 +6,7 @@ import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'
 import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
-import { markSeen, ownRecord } from './users'
+import { updateLastSeen, ownRecord } from './users'
 
 const FAILURE_WINDOW_MS = 15 * MINUTE_MS
 /**
@@ -60,7 +60,7 @@ export async function signInByPassword(context: Context, phone: string, password
  * Checks a login code and returns the user's id. A new phone number gets an account. Idempotent by the secret
  * `clientId`: a request repeated after a lost reply succeeds although its code is used up.
  */
-export function verifyLoginCode(
+export function userIdForLoginCode(
   context: Context,
   phone: string,
   code: string,
@@ -87,7 +87,7 @@ function findOrCreateAccount({ db, now }: Context, phone: string): number {
 export function signIn(context: Context, userId: number, ip: string) {
   const suspended = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
   if (suspended) fail(460, `该账号已停用：${suspended}`)
-  markSeen(context, userId)
+  updateLastSeen(context, userId)
   rememberIp(context, userId, ip)
   return { ...ownRecord(context, userId), token: startSession(context, userId) }
 }

@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
-import { requireViewableUser, visibleField, type UserRow } from './users'
+import { requireExistingUser, visibleField, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
   mark_id: number
@@ -35,7 +35,7 @@ const blacklistEntry = (user: BlockedUser) => ({
 /** Blocks a user, and ends following in both directions. Idempotent. */
 export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
-  requireViewableUser(context.db, userId)
+  requireExistingUser(context.db, userId)
   context.db.transaction(() => {
     setMark(context, me, 'block', userId)
     for (const [one, other] of [

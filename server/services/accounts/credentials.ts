@@ -14,7 +14,7 @@ export function sendPasswordCode(context: Context, me: number, ip: string): Prom
  * Validates and hashes a new password. If it is the current one, returns the stored hash, by which
  * `changePassword` recognises a repeated request.
  */
-export async function preparePassword(context: Context, me: number, password: string): Promise<string> {
+export async function hashNewPassword(context: Context, me: number, password: string): Promise<string> {
   const error = passwordError(password)
   if (error) fail(400, error)
   const { password: stored } = findUser(context.db, me)!

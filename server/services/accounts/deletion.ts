@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { voidTickets } from '../activities/tickets'
-import { redactFounder, leaveGroup } from '../chats/groups'
+import { redactFounder, endMembership } from '../chats/groups'
 import { addEvent } from '../content/marks'
 import { removeUnusedFiles } from '../files/unusedFiles'
 import { inBatches, removeLeftovers } from '../leftovers'
@@ -18,7 +18,7 @@ const BATCH_SIZE = 50
 const deletionKey = (token: string): string => `account ended ${sha256(token)}`
 
 /** The account that this session has deleted, or 0. The app asks again after a lost reply. */
-export const accountEndedBy = ({ db }: Context, token: string): number =>
+export const accountDeletedBy = ({ db }: Context, token: string): number =>
   Number(
     db.value<string>('SELECT answer FROM answered WHERE user_id = 0 AND request = ?', deletionKey(token)) ??
       0,
@@ -83,7 +83,7 @@ export async function finishDeletion(context: Context, userId: number): Promise<
   await inBatches(ownIds('content'), (ids) => removeAccountContent(context, ids, keepsContent === 1))
   if (!keepsContent) await inBatches(ownIds('comments'), (ids) => removeComments(context, ids))
   await inBatches(db.column(JOINED_GROUPS, userId), (ids) =>
-    (JSON.parse(ids) as number[]).forEach((id) => leaveGroup(context, userId, id)),
+    (JSON.parse(ids) as number[]).forEach((id) => endMembership(context, userId, id)),
   )
   redactFounder(context, userId)
   db.run('UPDATE orders SET buyer_gone = 1 WHERE buyer_id = ?', userId)

@@ -10,7 +10,7 @@ import {
   haveExchangedCards,
   identityText,
   isHidden,
-  requireViewableUser,
+  requireExistingUser,
   visibleField,
   verification,
 } from './users'
@@ -18,7 +18,7 @@ import {
 /** A user's public profile. Hidden fields are empty, even for the users themselves. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
-  const user = requireViewableUser(db, userId)
+  const user = requireExistingUser(db, userId)
   const tags = JSON.parse(user.tags) as string[]
   const { identities, cardVisibleCustom, privacy } = cardSettings(user)
   const verified = verification(db, userId)

@@ -23,7 +23,7 @@ export function addSticker(context: Context, userId: number, picture: string, la
   return context.db.insert('stickers', { user_id: userId, url, label })
 }
 
-export const hasSticker = ({ db }: Context, id: number): boolean =>
+export const stickerExists = ({ db }: Context, id: number): boolean =>
   db.value('SELECT 1 FROM stickers WHERE id = ?', id) === 1
 
 /** Idempotent: a repeated request finds the sticker already gone. */

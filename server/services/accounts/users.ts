@@ -51,7 +51,7 @@ export function findUser(db: Database, userId: number): UserRow | undefined {
 }
 
 /** Fails if the account is deleted, or never existed. */
-export function requireViewableUser(db: Database, userId: number): UserRow {
+export function requireExistingUser(db: Database, userId: number): UserRow {
   const user = findUser(db, userId)
   if (user) return user
   const hasLeft = db.value('SELECT 1 FROM users WHERE id = ?', userId) === 1
@@ -125,7 +125,7 @@ export function visibleField<Field extends keyof typeof HIDEABLE>(
   return user && !isHidden(user, rule, me) ? (user[column] ?? '') : ''
 }
 
-export const markSeen = ({ db, now }: Context, userId: number) =>
+export const updateLastSeen = ({ db, now }: Context, userId: number) =>
   db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), userId)
 
 export const isUsernameTaken = ({ db }: Context, me: number, username: string): boolean =>

@@ -10,8 +10,8 @@ import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { announcePost, linkedExhibition } from '../content/publishing'
-import { removeOwn } from '../content/removal'
+import { announcePost, exhibitionIdOrNull } from '../content/publishing'
+import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { notifyMoved } from '../orders/notifyGuests'
@@ -76,7 +76,7 @@ function columnsOf(context: Context, form: ActivityForm) {
     zone,
     cat_id:
       db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.categoryId, CHOICE.activity) ?? null,
-    link_id: linkedExhibition(context, form.exhibitionId),
+    link_id: exhibitionIdOrNull(context, form.exhibitionId),
     price: toFen(form.feeAmount),
     data: JSON.stringify({
       tags: tagOf(context, form),
@@ -167,4 +167,4 @@ export function takeOffline(context: Context, me: number, id: number): void {
 }
 
 export const deleteActivity = (context: Context, me: number, id: number): Promise<void> =>
-  removeOwn(context, me, id, [KIND.activity])
+  removeOwnEntry(context, me, id, [KIND.activity])

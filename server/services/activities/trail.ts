@@ -4,7 +4,7 @@ import { mediaUrl } from '../../http/media'
 import { fitReplySize, MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
-import { isHidden, requireViewableUser, visibleField, type UserRow } from '../accounts/users'
+import { isHidden, requireExistingUser, visibleField, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { storedPictures } from '../files/files'
@@ -17,7 +17,7 @@ const MAX_ANALYZED_SIGNUPS = 200
 
 type TrailUser = UserRow & { trail_cover: string | null }
 
-const userOf = ({ db }: Context, userId: number): TrailUser => requireViewableUser(db, userId) as TrailUser
+const userOf = ({ db }: Context, userId: number): TrailUser => requireExistingUser(db, userId) as TrailUser
 
 export function activityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)
@@ -56,7 +56,7 @@ export function activityPage(context: Context, me: number, userId: number) {
 }
 
 /** Activities that a user has signed up for, latest first. Empty for others if the user hides them. */
-export function attendedActivities(context: Context, me: number, userId: number) {
+export function signedUpActivities(context: Context, me: number, userId: number) {
   if (userId !== me && isHidden(userOf(context, userId), 'trail')) return []
 
   const ids = context.db.column(
@@ -90,7 +90,7 @@ function preferencesOf({ db }: Context, userId: number) {
 }
 
 /** Settings of the user's own activity page. */
-export function ownActivityPage(context: Context, userId: number) {
+export function activityPageSettings(context: Context, userId: number) {
   const user = userOf(context, userId)
   return {
     coverImage: mediaUrl(user.trail_cover),

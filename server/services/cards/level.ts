@@ -1,6 +1,6 @@
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
-import { requireViewableUser, type UserRow, verification } from '../accounts/users'
+import { requireExistingUser, type UserRow, verification } from '../accounts/users'
 
 const LEVELS = [
   ['新人', '刚刚加入，正在完善资料'],
@@ -24,4 +24,4 @@ export function levelOf({ db }: Context, user: UserRow) {
 }
 
 export const levelOfUser = (context: Context, userId: number) =>
-  levelOf(context, requireViewableUser(context.db, userId))
+  levelOf(context, requireExistingUser(context.db, userId))

@@ -11,7 +11,7 @@ import {
   findUser,
   haveExchangedCards,
   isVerified,
-  requireViewableUser,
+  requireExistingUser,
   type UserRow,
 } from '../accounts/users'
 import { hasMark } from '../content/marks'
@@ -77,8 +77,8 @@ export function drawMatches(context: Context, me: number, count: number) {
   }
 }
 
-export function matchWith(context: Context, me: number, userId: number) {
-  const person = requireViewableUser(context.db, userId) as Person
+export function matchDetail(context: Context, me: number, userId: number) {
+  const person = requireExistingUser(context.db, userId) as Person
   if (me === userId) fail(400, '不能和自己匹配')
   if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
 

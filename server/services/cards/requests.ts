@@ -6,7 +6,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
-import { findUser, requireViewableUser, type UserRow } from '../accounts/users'
+import { findUser, requireExistingUser, type UserRow } from '../accounts/users'
 import { findPrivateChat, requireMessagingAllowed } from '../chats/chats'
 import { hasMark } from '../content/marks'
 import { addNotice } from '../notices'
@@ -128,7 +128,7 @@ export function cardStatus(context: Context, me: number, other: number) {
 export function sendCard(context: Context, me: number, other: number): { sessionId: number | null } {
   const { db, now } = context
   if (me === other) fail(400, '不能给自己递名片')
-  requireViewableUser(db, other)
+  requireExistingUser(db, other)
   requireMessagingAllowed(context, me, other)
 
   db.transaction(() => {

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hasMark } from '../content/marks'
-import { findUser, requireViewableUser } from '../accounts/users'
+import { findUser, requireExistingUser } from '../accounts/users'
 
 export interface ChatRow {
   id: number
@@ -31,7 +31,7 @@ export function openPrivateChat(context: Context, me: number, other: number): nu
   const { db, now } = context
   return db.transaction(() => {
     const existing = findPrivateChat(context, me, other)
-    requireViewableUser(db, other)
+    requireExistingUser(db, other)
     if (existing) return existing
 
     const chat = db.insert('chats', { kind: 'user', pair: pairOf(me, other), created_at: now() })

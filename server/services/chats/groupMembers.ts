@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, ApiError } from '../../http/reply'
 import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './chats'
-import { existingGroup, leaveGroup, notifyMembers } from './groups'
+import { existingGroup, endMembership, pushGroupUpdate } from './groups'
 import { sendMessage } from './messages'
 
 const MAX_CANDIDATES = 500
@@ -112,10 +112,10 @@ export function removeMember(context: Context, userId: number, groupId: number, 
   if (memberRole === undefined) return
   if (memberRole <= role) fail(460, '无权移除该成员')
 
-  leaveGroup(context, memberId, groupId)
+  endMembership(context, memberId, groupId)
   context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
   notifyRemoved(context, memberId, groupId)
-  notifyMembers(context, groupId)
+  pushGroupUpdate(context, groupId)
 }
 
 /** Updates the user's lists, and closes the group where it is open. */
@@ -134,9 +134,9 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
   existingGroup(context, groupId)
   if (!isMember(context, userId, groupId)) return
 
-  leaveGroup(context, userId, groupId)
+  endMembership(context, userId, groupId)
   notifyRemoved(context, userId, groupId)
-  notifyMembers(context, groupId)
+  pushGroupUpdate(context, groupId)
 }
 
 export function dissolveGroup(context: Context, userId: number, groupId: number): void {

@@ -5,7 +5,7 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
 import { requireGroupRole } from './groupMembers'
-import { notifyMembers } from './groups'
+import { pushGroupUpdate } from './groups'
 import { TEXT_LIMITS } from '#shared/textLimits'
 import { GROUP_ROLE } from '#shared/messages'
 
@@ -45,7 +45,7 @@ export function saveGroup(context: Context, userId: number, groupId: number, cha
         member,
       )
   })
-  notifyMembers(context, groupId)
+  pushGroupUpdate(context, groupId)
 }
 
 function pictureKey(context: Context, sent: string, current: string | null): string | null {

@@ -119,7 +119,7 @@ export function listMembers(context: Context, userId: number, groupId: number) {
 }
 
 /** Updates the group's name and number of members on its members' devices. */
-export function notifyMembers(context: Context, groupId: number): void {
+export function pushGroupUpdate(context: Context, groupId: number): void {
   for (const member of memberIds(context, groupId))
     context.pushFrame(member, { type: 'group', sessionId: groupId })
 }
@@ -147,7 +147,7 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
        read_id = excluded.read_id, left_at = NULL, removed = 0, role = ${GROUP_ROLE.member}, hidden = 0, unread = 0`,
     { groupId, userId, now: now() },
   )
-  notifyMembers(context, groupId)
+  pushGroupUpdate(context, groupId)
 }
 
 const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>
@@ -178,7 +178,7 @@ function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
 }
 
 /** Ends a membership. An owner is succeeded by the administrator, or else the member, who joined first. */
-export function leaveGroup({ db, now }: Context, userId: number, chatId: number): void {
+export function endMembership({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {
     db.run(
       `UPDATE members SET left_at = ?, role = ${GROUP_ROLE.member}

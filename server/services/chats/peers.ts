@@ -5,13 +5,13 @@ import {
   findUser,
   haveExchangedCards,
   isOnline,
-  requireViewableUser,
+  requireExistingUser,
   visibleField,
 } from '../accounts/users'
 
 /** The other user of a private chat. An existing chat stays readable after their account is deleted. */
 export function peerRecord(context: Context, me: number, peerId: number, haveChat: boolean) {
-  const peer = haveChat ? findUser(context.db, peerId) : requireViewableUser(context.db, peerId)
+  const peer = haveChat ? findUser(context.db, peerId) : requireExistingUser(context.db, peerId)
   const [tag = '', tag2 = ''] = JSON.parse(peer?.tags ?? '[]') as string[]
   return {
     userId: peerId,

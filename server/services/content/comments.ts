@@ -122,7 +122,7 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
 }
 
 /** Deletes the user's comment with its answers. Idempotent, since the reply may get lost. */
-export async function deleteComment(context: Context, me: number, id: number): Promise<void> {
+export async function deleteOwnComment(context: Context, me: number, id: number): Promise<void> {
   const comment = context.db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
   if (!comment) return fail(404, '评论不存在或已删除')
   if (comment.user_id !== me) fail(460, '无权删除该评论')
@@ -143,7 +143,7 @@ export async function removeComment(
   await removeLeftovers(context, 'comment', removed)
 }
 
-export const hasComment = ({ db }: Context, id: number): boolean =>
+export const commentExists = ({ db }: Context, id: number): boolean =>
   db.value(`SELECT 1 FROM comments c WHERE c.id = ? AND ${NOT_DELETED_COMMENT}`, id) === 1
 
 function findComment({ db }: Context, id: number, contentId?: number): CommentRow {

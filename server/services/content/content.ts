@@ -87,7 +87,7 @@ export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): st
   `${CONTENT_PAGES[kind]}?id=${id}`
 
 /** The page for a content id. If the content doesn't exist, the page says so. */
-export const sharedPage = ({ db }: Context, id: number): string =>
+export const pageOfContentId = ({ db }: Context, id: number): string =>
   pageOfContent({ kind: db.value<Kind>('SELECT kind FROM content WHERE id = ?', id) ?? KIND.picturePost, id })
 
 export const firstPicture = ({ imgs }: Pick<ContentRow, 'imgs'>): string => imgs.split(';')[0]

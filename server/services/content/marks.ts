@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { firstPicture, pageOfContent, visibleContent } from './content'
 import { addNotice } from '../notices'
-import { requireViewableUser } from '../accounts/users'
+import { requireExistingUser } from '../accounts/users'
 
 export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
 
@@ -60,7 +60,7 @@ const CONFLICTS = {
   collect: { on: '已收藏', off: '未收藏' },
 }
 
-export function toggleMark(
+export function setLikeOrFavourite(
   context: Context,
   userId: number,
   kind: 'like' | 'collect',
@@ -138,7 +138,7 @@ export function ownMarks({ db }: Context, userId: number, ids: number[]) {
 
 export function follow(context: Context, userId: number, targetId: number): void {
   if (userId === targetId) fail(400, '不能关注自己')
-  requireViewableUser(context.db, targetId)
+  requireExistingUser(context.db, targetId)
   if (hasMark(context, targetId, 'block', userId)) fail(460, '无权关注该用户')
   if (hasMark(context, userId, 'block', targetId)) fail(460, '你已拉黑该用户，请先将其移出黑名单')
 

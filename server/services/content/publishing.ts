@@ -80,7 +80,7 @@ export function writePost(
 }
 
 /** The id, if it is that of an exhibition: posts can't be linked to anything else. */
-export const linkedExhibition = ({ db }: Context, id: number): number | null =>
+export const exhibitionIdOrNull = ({ db }: Context, id: number): number | null =>
   db.value('SELECT id FROM content WHERE id = ? AND kind = ?', id, KIND.exhibition) ?? null
 
 /** The post with its author's unpublished changes, or undefined if there are none. */

@@ -6,7 +6,7 @@ import type { ContentRow } from './content'
 import { KIND, type Kind } from './kinds'
 
 /** Deletes a user's entry of one of these kinds. Idempotent, since the reply may get lost. */
-export async function removeOwn(
+export async function removeOwnEntry(
   context: Context,
   me: number,
   id: number,

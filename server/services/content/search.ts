@@ -38,7 +38,7 @@ export function searchContent(context: Context, me: number, keyword: string, typ
 const wordsIn = (keyword: string): string[] => keyword.split(/\s+/).filter(Boolean)
 
 /** Whether the first search tab has results that everybody may see. */
-export const findsPosts = ({ db }: Context, keyword: string): boolean =>
+export const hasPublicResults = ({ db }: Context, keyword: string): boolean =>
   db.value(
     `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
      WHERE content_words MATCH ? AND power = ${VISIBILITY.all} LIMIT 1`,

@@ -4,7 +4,7 @@ import { fail } from '../../http/reply'
 import { KIND, type Kind, POSTS } from '../content/kinds'
 import { listPosts } from '../content/listing'
 import { type PostItem, postsOf } from '../content/posts'
-import { removeOwn } from '../content/removal'
+import { removeOwnEntry } from '../content/removal'
 import { publishedBy } from '../content/works'
 import { worksStats } from './stats'
 
@@ -51,7 +51,7 @@ export function pinWork(context: Context, me: number, id: number, isPinned: bool
 }
 
 export const deleteWork = (context: Context, me: number, id: number): Promise<void> =>
-  removeOwn(context, me, id, ALL_KINDS)
+  removeOwnEntry(context, me, id, ALL_KINDS)
 
 const ownWork = ({ db }: Context, me: number, id: number): { kind: Kind; top_at: number | null } =>
   db.get(

@@ -34,9 +34,9 @@ interface ListingRow {
 }
 
 /** Tabs of a seller's own listings. In review, a listing stays in the tab that it was submitted from. */
-export type Shelf = 'published' | 'draft' | 'offline'
+export type ListingTab = 'published' | 'draft' | 'offline'
 
-const SHELVES: Record<Shelf, { product: number[]; exhibition: number[] }> = {
+const TAB_STATUSES: Record<ListingTab, { product: number[]; exhibition: number[] }> = {
   published: { product: [PRODUCT_STATE.public], exhibition: [POST_STATE.public] },
   draft: {
     product: [PRODUCT_STATE.draft, PRODUCT_STATE.inReview, PRODUCT_STATE.rejected],
@@ -48,17 +48,17 @@ const SHELVES: Record<Shelf, { product: number[]; exhibition: number[] }> = {
   },
 }
 
-export const isShelf = (name: string): name is Shelf => Object.hasOwn(SHELVES, name)
+export const isListingTab = (name: string): name is ListingTab => Object.hasOwn(TAB_STATUSES, name)
 
 /** Own listings of these kinds, newest first. */
 export function ownListings(
   { db }: Context,
   me: number,
-  shelf: Shelf,
+  tab: ListingTab,
   kinds: readonly Kind[],
   paging: Paging,
 ): Page<ListingItem> {
-  const statuses = SHELVES[shelf][kinds.includes(KIND.exhibition) ? 'exhibition' : 'product']
+  const statuses = TAB_STATUSES[tab][kinds.includes(KIND.exhibition) ? 'exhibition' : 'product']
   return selectPage<ListingRow, ListingItem>(
     db,
     `SELECT c.id, c.kind, c.status, c.remark, c.title, c.imgs, c.views, c.collects, ${LOWEST_PRICE} AS price,

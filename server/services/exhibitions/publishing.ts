@@ -9,7 +9,7 @@ import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { announcePost, type PostColumns, writePost } from '../content/publishing'
-import { removeOwn } from '../content/removal'
+import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { notifyMoved } from '../orders/notifyGuests'
 import { timeZoneOf } from '../timeZones'
@@ -159,4 +159,4 @@ export function takeExhibitionOffline(context: Context, me: number, id: number):
 }
 
 export const deleteExhibition = (context: Context, me: number, id: number): Promise<void> =>
-  removeOwn(context, me, id, [KIND.exhibition])
+  removeOwnEntry(context, me, id, [KIND.exhibition])

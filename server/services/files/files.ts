@@ -12,7 +12,7 @@ import { fail, ApiError } from '../../http/reply'
 import { videoSeconds } from './videoDuration'
 import { extensionOf, type FileKind, matchesType, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { withImageWorker, type Size } from './imageWorkers'
-import { MAX_PIXELS, renditionsOf } from './renditions'
+import { MAX_PIXELS, renditionsFolder } from './renditions'
 import { refuseOverQuota, quotaLeft, enforceQuota } from './storageQuota'
 import { stripLocation } from './stripLocation'
 import { constantTimeEqual, signature } from '../secrets'
@@ -252,7 +252,7 @@ export async function removeFile(context: Context, userId: number, key: string):
   context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)
   if (findFile(context, key)) return
   await rm(join(context.filesDir, key), { force: true })
-  await rm(renditionsOf(context, key), { recursive: true, force: true })
+  await rm(renditionsFolder(context, key), { recursive: true, force: true })
 }
 
 /** Signed URL: opens a private file for ten minutes. */
@@ -286,6 +286,6 @@ async function readHead(path: string): Promise<Buffer> {
 
 /** Width and height as displayed. The app itself measures formats that the server can't read. */
 const measure = (userId: number, path: string): Promise<Partial<Size>> =>
-  withImageWorker(userId, (read) => read({ path })).catch(refuseLarge)
+  withImageWorker(userId, (measureOrResize) => measureOrResize({ path })).catch(refuseLarge)
 
 const refuseLarge = (): never => fail(400, '图片尺寸过大，请压缩后再上传')

@@ -3,14 +3,14 @@
 import('sharp').catch(() => {}) // preloads the library for the first task
 
 process.on('message', async (task) => {
-  const size = await read(task).catch(() => ({}))
+  const size = await measureOrResize(task).catch(() => ({}))
   process.send({ ...size, memory: process.memoryUsage.rss() })
 })
 
 // The server has ended, even if it crashed.
 process.on('disconnect', killSelf)
 
-async function read({ path, copy, seconds }) {
+async function measureOrResize({ path, copy, seconds }) {
   const { default: sharp } = await import('sharp') // it may be missing while a new version is installed
   sharp.concurrency(1)
   sharp.cache(false) // the cache keeps decoded images in memory, and saves no time here

@@ -12,9 +12,9 @@ const SERVER = `
   import { withCopyWorker, withImageWorker } from './server/services/files/imageWorkers.ts'
   setInterval(() => {}, 1000)
   const { SLOW_IMAGE } = process.env
-  const measure = (owner, path) => withImageWorker(owner, (read) => read({ path }))
+  const measure = (owner, path) => withImageWorker(owner, (measureOrResize) => measureOrResize({ path }))
   const resize = (owner, path) =>
-    withCopyWorker(owner, (read) => read({ path, copy: { to: '/dev/null', format: 'jpeg', maxPixels: 1, width: 1 } }))`
+    withCopyWorker(owner, (measureOrResize) => measureOrResize({ path, copy: { to: '/dev/null', format: 'jpeg', maxPixels: 1, width: 1 } }))`
 
 test.each([
   ['one image that takes long to measure', 'measure(1, SLOW_IMAGE)'],
@@ -42,7 +42,7 @@ test('a worker that uses too much memory is replaced, and every queued image is 
   const measureAll = () =>
     Promise.all(
       Array.from({ length: 6 }, (_, owner) =>
-        withImageWorker(owner, (read) => read({ path: 'docs/app.jpg' })),
+        withImageWorker(owner, (measureOrResize) => measureOrResize({ path: 'docs/app.jpg' })),
       ),
     )
   const endedWorkers = () => vi.mocked(fork).mock.results.filter(({ value }) => value.signalCode).length

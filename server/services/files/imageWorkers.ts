@@ -18,7 +18,7 @@ interface Task {
 /**
  * Returns the displayed size of an image or its copy, or nothing if it is unreadable. Fails after a timeout.
  */
-type ReadImage = (task: Task) => Promise<Partial<Size>>
+type MeasureOrResize = (task: Task) => Promise<Partial<Size>>
 
 /** Timeout in CPU seconds. A slow machine measures the largest photo in 0.1 s and resizes it in 7 s. */
 export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
@@ -41,7 +41,7 @@ const copyQueue = new FairQueue(slots.length - 1)
  */
 export async function withImageWorker<Result>(
   owner: number,
-  work: (read: ReadImage) => Promise<Result>,
+  work: (measureOrResize: MeasureOrResize) => Promise<Result>,
 ): Promise<Result> {
   const release = await queue.acquire(owner)
   const slot = slots.pop()!
@@ -65,7 +65,7 @@ export async function withImageWorker<Result>(
 /** `withImageWorker` for resizing. */
 export async function withCopyWorker<Result>(
   owner: number,
-  work: (read: ReadImage) => Promise<Result>,
+  work: (measureOrResize: MeasureOrResize) => Promise<Result>,
 ): Promise<Result> {
   const release = await copyQueue.acquire(owner)
   return withImageWorker(owner, work).finally(release)

@@ -16,7 +16,7 @@ export const MAX_PIXELS = 50_000_000
 const RESIZABLE = /\.(jpe?g|png|webp)$/
 
 /** Folder of an image's resized copies. */
-export const renditionsOf = ({ filesDir }: Context, key: string): string => join(filesDir, 'smaller', key)
+export const renditionsFolder = ({ filesDir }: Context, key: string): string => join(filesDir, 'smaller', key)
 
 /**
  * The file for a request such as "image/resize,w_300/quality,q_85" (or "h_300"): a resized copy, which is
@@ -32,7 +32,7 @@ export async function renditionOf(
   if (!side || !RESIZABLE.test(key)) return original
 
   const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
-  const path = join(renditionsOf(context, key), `${side}${pixels}`)
+  const path = join(renditionsFolder(context, key), `${side}${pixels}`)
   if (existsSync(path)) return path
   if (isDiskFull(context) || unreadable.has(original)) return original
 
@@ -58,13 +58,16 @@ const makeRendition = (
   owner: number,
   size: Partial<Size>,
 ): Promise<string> =>
-  withCopyWorker(owner, async (read) => {
+  withCopyWorker(owner, async (measureOrResize) => {
     if (unreadable.has(original)) return original
     const to = join(tempDir, randomToken())
     const format = original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg'
     try {
       await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
-      const { width } = await read({ path: original, copy: { ...size, to, format, maxPixels: MAX_PIXELS } })
+      const { width } = await measureOrResize({
+        path: original,
+        copy: { ...size, to, format, maxPixels: MAX_PIXELS },
+      })
       if (!width) return markUnreadable(original)
       await rename(to, path) // fails if the original and its copies were deleted meanwhile
       return path

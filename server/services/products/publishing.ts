@@ -12,7 +12,7 @@ import { type ContentRow, firstPicture, pageOfContent } from '../content/content
 import { hasSameText } from '../content/legacySaves'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { announcePost } from '../content/publishing'
-import { removeOwn } from '../content/removal'
+import { removeOwnEntry } from '../content/removal'
 import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
@@ -264,7 +264,7 @@ export const takeProductOffline = (context: Context, me: number, id: number): St
   )
 
 export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
-  removeOwn(context, me, id, PRODUCTS)
+  removeOwnEntry(context, me, id, PRODUCTS)
 
 /**
  * Products in review, oldest first, with all that buyers would see. `baseUrl` is the address for image links.
