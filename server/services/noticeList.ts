@@ -52,7 +52,7 @@ export function listNotices(context: Context, userId: number, types: NoticeType[
 
 const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
 
-/** Whether a notice quotes another user's post that this user may no longer see. */
+/** Whether a notice quotes another user's post that `me` may no longer see. */
 function isHidden({ db }: Context, me: number, { type, link }: NoticeRow): boolean {
   const id = Number(/\?id=(\d+)$/.exec(link ?? '')?.[1])
   if (!id || (type !== NOTICE.comment && type !== NOTICE.at)) return false

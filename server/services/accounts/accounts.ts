@@ -25,7 +25,7 @@ export async function signInByPassword(context: Context, phone: string, password
     phone,
   )
 
-  // An attempt counts as failed until its password has matched, so parallel ones can't bypass the limit.
+  // An attempt counts as failed until its password has matched, so parallel attempts can't bypass the limit.
   const failures = (rule: string): number =>
     db.value(`SELECT count(*) FROM codes WHERE ${rule} AND purpose = 'failure' AND created_at > :since`, {
       phone,
@@ -83,7 +83,7 @@ function findOrCreateAccount({ db, now }: Context, phone: string): number {
   )
 }
 
-/** Starts a session and returns the user's own record with its token. */
+/** Starts a session. Returns the user's own record with the session token. */
 export function signIn(context: Context, userId: number, ip: string) {
   const suspended = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
   if (suspended) fail(460, `该账号已停用：${suspended}`)

@@ -36,7 +36,7 @@ const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
 
 const ROLES = [1, 2, 3, 4, 5, 6]
 
-/** There is no paging, since nobody applies more often. */
+/** No paging, since nobody has more applications. */
 const MAX_LISTED = 50
 
 export function applyAsPerson(context: Context, me: number, sent: unknown): void {
@@ -144,7 +144,7 @@ const KINDS: Record<ApplicationKind, { name: string; page: string }> = {
   js: { name: '角色认证', page: '/pages/renzheng/juese' },
 }
 
-/** Stores a reviewer's decision. A `refusal` is the reason for a rejection. */
+/** Approves an application, or rejects it with the reason `refusal`. Notifies the user. */
 export function reviewApplication(
   context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   id: number,

@@ -18,8 +18,8 @@ const MAX_PER_TARGET_AND_HOUR = 5
 /** High, because a whole exhibition hall may share one IP address. */
 const MAX_PER_IP_AND_HOUR = 600
 /**
- * Wrong guesses allowed per code: from one IP address, and from all except the one that requested it. The
- * latter limit applies neither to that address nor to one where the account has signed in before.
+ * Wrong guesses allowed per code: from one IP address, and from all except the requester's. The second limit
+ * doesn't block the requester, nor an IP address from which the account has signed in before.
  */
 const MAX_GUESSES = { perIp: 5, otherIps: 20 }
 
@@ -45,7 +45,7 @@ export async function sendNewCode(
     })!
 
   if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
-  // At a known IP address, codes that strangers have requested don't count towards the limit.
+  // At a known IP address, only codes requested from there count: strangers can't use up the limit.
   const counted = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
   if (
     sentSince(counted, HOUR_MS) >= MAX_PER_TARGET_AND_HOUR ||
@@ -68,7 +68,7 @@ export async function sendNewCode(
     await context.sendCode(target, code, LOGIN_CODE_MINUTES)
   } catch (error) {
     console.error('Could not send a code:', error)
-    // The code may still arrive and stays valid. Its earlier date allows the next request at once.
+    // The code may still arrive and stays valid. The earlier `created_at` allows another request at once.
     db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', HOUR_MS - FAILED_SEND_WINDOW_MS, id)
     fail(500, '发送失败，请稍后重试')
   }
@@ -76,8 +76,8 @@ export async function sendNewCode(
 
 /**
  * Checks a typed code and uses up all codes sent to `target` for this purpose. A newer code doesn't
- * invalidate the others, since strangers can request one, too. With `isRetry`, used codes are valid as well:
- * the reply was lost.
+ * invalidate the others, since strangers can request one, too. `isRetry` also accepts used codes, for a
+ * request whose reply was lost.
  */
 export function verifyCode(
   context: Context,
@@ -122,7 +122,7 @@ export function verifyCode(
 
 const guessPurpose = (purpose: Purpose): string => `${purpose} guess`
 
-/** QR login: signs the user in on the computer that shows the code. Idempotent. */
+/** QR login: lets the computer that shows the code sign in as this user. Idempotent. */
 export function confirmQrLogin({ db, now }: Context, userId: number, token: string): void {
   const confirmed = db.run(
     `UPDATE codes SET user_id = :userId, used_at = ifnull(used_at, :now)

@@ -67,7 +67,7 @@ export async function changePhone(
     await warn(context, old, `您的柏舟集账号已换绑手机号${maskPhone(phone)}。如非本人操作，请立即联系我们。`)
 }
 
-/** Failures are only logged, since the change is already done. */
+/** Failures are only logged, since the phone number is already changed. */
 async function warn({ sendText }: Context, phone: string, message: string): Promise<void> {
   try {
     await sendText(phone, message)
@@ -83,7 +83,7 @@ export async function sendEmailCode(context: Context, email: string, ip: string)
   await sendNewCode(context, 'email', email, ip)
 }
 
-/** Also puts the address on a business card that has none. */
+/** Also puts the email address on the user's business card if that has none. */
 export function bindEmail(context: Context, me: number, email: string, code: string, ip: string): void {
   const { db } = context
   verifyCode(context, 'email', email, code, ip, findUser(db, me)!.bound_email === email)

@@ -17,7 +17,7 @@ const BATCH_SIZE = 50
 
 const deletionKey = (token: string): string => `account ended ${sha256(token)}`
 
-/** The account that this session has deleted, or 0. The app asks again after a lost reply. */
+/** Id of the account deleted in this session, or 0. The app asks again after a lost reply. */
 export const accountDeletedBy = ({ db }: Context, token: string): number =>
   Number(
     db.value<string>('SELECT answer FROM answered WHERE user_id = 0 AND request = ?', deletionKey(token)) ??
@@ -25,7 +25,7 @@ export const accountDeletedBy = ({ db }: Context, token: string): number =>
   )
 
 /**
- * Deletes an account; its public content is deleted, too, or stays under a neutral name. The profile and all
+ * Deletes an account. With `keepContent`, its public content stays under a neutral name. The profile and all
  * sessions end at once, the many other records follow in batches.
  */
 export async function deleteAccount(
@@ -102,7 +102,7 @@ const CARD_NOTICES = `actor_id = :userId AND type = ${NOTICE.system} AND link GL
 /** Rows that are deleted with the account: table and condition. */
 const OWN_ROWS = [
   ['notices', 'user_id = :userId'],
-  ['notices', CARD_NOTICES], // selected through `cards`, so before these
+  ['notices', CARD_NOTICES], // found through `cards`, so deleted before them
   ['searches', 'user_id = :userId'],
   ['events', 'user_id = :userId'],
   ['stickers', 'user_id = :userId'],
@@ -114,7 +114,10 @@ const OWN_ROWS = [
 const JOINED_GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.id
   WHERE c.kind = 'group' AND m.user_id = ? AND m.left_at IS NULL`
 
-/** Deletes one batch and returns whether there was any. Followed users lose a fan in their statistics. */
+/**
+ * Deletes a batch of marks by or about the user. Returns whether there were any. Followed users lose a fan in
+ * their statistics.
+ */
 function removeSomeMarks(context: Context, userId: number): boolean {
   const { db } = context
   return db.transaction(() => {

@@ -33,7 +33,7 @@ interface Found {
   at: number
 }
 
-/** A page of the circle of `user`, latest first. */
+/** A page of the people in a circle of `user`, latest first. */
 export function listPeople(
   context: Context,
   me: number,

@@ -20,7 +20,7 @@ const TEXT_FIELDS = {
   title: ['profession', 40],
 } as const
 
-/** Switches that hide a field if they are 0. `pianhaokaiguan` hides if it is 1. */
+/** Switches that hide a field if they are 0, unlike `pianhaokaiguan`, which hides one if it is 1. */
 const VISIBILITY_SWITCHES: Record<string, HideableField> = {
   cityIsPublic: 'city',
   titleIsPublic: 'title',

@@ -64,7 +64,7 @@ export interface CurrentSession {
   ip: string
 }
 
-/** Ends a user's sessions, except the current one: its IP address is then the only known one. */
+/** Ends a user's sessions, except the current one, and forgets all known IP addresses but its own. */
 export function endSessions(context: Context, userId: number, currentSession?: CurrentSession): void {
   const { db, disconnectSignedOut } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(currentSession?.token ?? ''))
@@ -75,15 +75,15 @@ export function endSessions(context: Context, userId: number, currentSession?: C
 }
 
 /**
- * Remembers an IP address of a login for as long as a session lasts. Failed attempts from elsewhere don't
- * lock the user out there.
+ * Remembers the IP address of a login for up to `LOGIN_DAYS`. Failed attempts from elsewhere don't lock the
+ * user out there.
  */
 export function rememberIp({ db, now }: Context, userId: number, ip: string): void {
   db.run('DELETE FROM own_addresses WHERE user_id = ? AND at < ?', userId, now() - LIFETIME_MS)
   db.run('INSERT OR REPLACE INTO own_addresses(user_id, ip, at) VALUES(?, ?, ?)', userId, ip, now())
 }
 
-/** Whether the user with this phone number has signed in from this IP address. */
+/** Whether the user with this phone number has recently signed in from this IP address. */
 export const isKnownIp = ({ db, now }: Context, phone: string, ip: string): boolean =>
   db.value(
     `SELECT 1 FROM users u JOIN own_addresses a ON a.user_id = u.id

@@ -37,7 +37,7 @@ export interface UserRow {
 /** Fields that a user can hide from others. */
 export type HideableField = 'city' | 'title' | 'industry' | 'expos' | 'trail'
 
-/** Values of `VERIFICATION` as a person, as an enterprise, and in a role. */
+/** Verification states (`VERIFICATION`): as a person, as an enterprise, and in a role. */
 export interface Verification {
   renzhengGr: number
   renzhengQy: number

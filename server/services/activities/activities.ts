@@ -32,7 +32,7 @@ interface ActivityRow {
 }
 
 const MAX_GUEST_AVATARS = 3
-/** Sign-ups searched for guests' avatars: one guest may have taken several places. */
+/** Number of latest sign-ups that are searched for avatars, since one guest may have several places. */
 const MAX_SAMPLED_SIGNUPS = 12
 
 const COLUMNS = `
@@ -100,7 +100,7 @@ export const distanceTo = ({ lat, lng }: { lat: number | null; lng: number | nul
 
 export const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
 
-/** Sign-up is open until the deadline, or else until the end, as long as there are places. */
+/** Sign-up is open until the deadline, by default the activity's end, as long as there are places. */
 const canSignUp = (row: ActivityRow, now: number): boolean =>
   now < (signUpEnd(row) ?? 0) && (!row.maxPeople || row.sold < row.maxPeople)
 

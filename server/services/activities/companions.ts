@@ -2,11 +2,11 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { KIND } from '../content/kinds'
 
-/** Counting stops here. */
+/** Companions are only counted up to this number. */
 const MAX_COMPANIONS = 999
 const MAX_AVATARS = 3
 
-/** Valid sign-ups: neither refunded nor cancelled. */
+/** SQL condition: sign-ups that are neither refunded nor cancelled. */
 export const ACTIVE_SIGNUP = `kind = 'signup' AND status IN('open', 'used')`
 
 /** Other guests of past activities that ":user" attended or organised. */

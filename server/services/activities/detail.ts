@@ -15,7 +15,7 @@ import { ACTIVE_SIGNUP } from './companions'
 
 const MAX_AVATARS = 8
 
-/** Optional fields, stored as JSON in `data`. */
+/** Optional fields of an activity, stored as JSON in `data`. */
 export interface ActivityFacts {
   tagNames?: string
   tags?: string
@@ -90,7 +90,7 @@ export function readableActivity(context: Context, me: number, id: number): Cont
   return canSee(context, me, id) ? row : fail(460, '无权查看该活动')
 }
 
-/** If the exhibition is hidden, only the organiser gets its id, since their form sends the link back. */
+/** If the linked exhibition is hidden, only the organiser gets its id, since their form sends it back. */
 function exhibitionOf({ db }: Context, me: number, { link_id, user_id }: ContentRow) {
   const linked = db.get<{ title: string; visible: number }>(
     `SELECT c.title, ${VISIBLE} AS visible FROM content c WHERE c.id = :link_id AND c.deleted_at IS NULL`,

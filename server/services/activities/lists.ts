@@ -17,7 +17,7 @@ export interface ActivityFilter {
   /** "2026-03-05". Without a date, the list begins with what isn't over yet. */
   dateStart: string
   dateEnd: string
-  /** "time" ignores the position; otherwise the nearest come first. */
+  /** "time" ignores the position; otherwise the nearest come first, except in "hot". */
   sort: string
   latitude: number
   longitude: number

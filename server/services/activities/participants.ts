@@ -17,7 +17,7 @@ interface Participant extends Pick<
 
 const COLUMNS = 'u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hidden'
 
-/** The newest come first. If a user has taken several places, the newest one is their own. */
+/** Latest sign-ups or favourites first. If a user has taken several places, the newest one is their own. */
 const QUERIES: Record<Participation, string> = {
   joined: `SELECT ${COLUMNS}, EXISTS(SELECT 1 FROM orders later WHERE later.content_id = o.content_id
       AND later.buyer_id = o.buyer_id AND later.id > o.id AND later.kind = 'signup'

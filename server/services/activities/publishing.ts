@@ -101,8 +101,8 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
 type Times = Pick<ContentRow, 'start_at' | 'end_at'>
 
 /**
- * Protects the guests of an activity. A past one can't be moved to the future, or the event they attended
- * would disappear. A start or end ahead can't be moved to the past: guests would come too late.
+ * Protects the guests. A past activity can't be moved to the future: the one they attended would disappear. A
+ * start or end that is still ahead can't be moved to the past: they would come too late.
  */
 function refuseTimeChange(before: Times, after: Times, now: number): void {
   const isOver = ({ end_at }: Times): boolean => (end_at ?? Infinity) <= now
@@ -114,7 +114,7 @@ function refuseTimeChange(before: Times, after: Times, now: number): void {
     fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
 }
 
-/** Only for a new link: an existing one stays even if the organiser can't see the exhibition. */
+/** Only checks a new link: an existing one stays even if the organiser can't see the exhibition. */
 function refuseHiddenExhibition(context: Context, me: number, exhibition: number | null): void {
   if (exhibition && !canSee(context, me, exhibition))
     fail(400, '关联的展会暂不可见，请重新选择', 'exhibition')
@@ -135,7 +135,7 @@ function update({ db }: Context, id: number, row: object): void {
   db.run(`UPDATE content SET ${columns.join()} WHERE id = ?`, ...Object.values(row), id)
 }
 
-/** Lists the activity and creates the group chat for its guests. */
+/** Records the first publication, and creates the group chat for the guests. */
 function publish(
   { db, now }: Context,
   me: number,

@@ -33,7 +33,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
   if (error) fail(400, error.text)
 
   return context.db.transaction(() => {
-    readableActivity(context, me, id) // for its more exact refusals
+    readableActivity(context, me, id) // fails with more exact reasons than `visibleContent`
     const activity = visibleContent(context, me, id)
     refuseLateSignUp(context, activity)
     requireSeller(context, activity.user_id)

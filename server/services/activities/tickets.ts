@@ -9,7 +9,7 @@ import { TICKET_STATE } from '#shared/states'
 import { firstPicture } from '../content/content'
 import { applyTransition } from '../orders/transitions'
 
-/** Period before the start in which tickets can be checked in, but no longer refunded. */
+/** Period before the start in which tickets can be checked in, but normally no longer refunded. */
 const FINAL_PERIOD_MS = DAY_MS
 
 const BATCH_SIZE = 50
@@ -103,7 +103,7 @@ export function ticketDetail(context: Context, me: number, no: string) {
   return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
 }
 
-/** Refunds a ticket. After a change of time or place, this is possible until check-in or the end. */
+/** Refunds a ticket until 24 hours before the start, or later if the activity was moved or deleted. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {

@@ -8,7 +8,7 @@ export interface MatchProfile {
   business?: string | null
   business2?: string | null
   identities?: unknown
-  /** May contain several, joined by a separator. */
+  /** Fallback for `identities`: one or several, joined by a separator. */
   identity?: unknown
 }
 

@@ -22,7 +22,7 @@ import { hasMatched, matchesLeft, recordMatch } from './quota'
 import { REQUEST_LIFETIME_MS } from './requests'
 import { boundingBox, coarseDistanceText, coarseDistanceKm, mayBeWithin } from './coarseLocation'
 
-/** Radius per choice; a hall is about 300 m long. "全场范围" has no limit. */
+/** Search radius for each choice; a hall is about 300 m long. "全场范围" has no limit. */
 const RANGE_KM: Record<string, number> = {
   同展馆内: 0.3,
   '500m内': 0.5,
@@ -30,7 +30,7 @@ const RANGE_KM: Record<string, number> = {
   '3km内': 3,
   '5km内': 5,
 }
-/** Out of this many latest active users, at most `MAX_CANDIDATES` are rated. */
+/** Number of most recently active users, of whom at most `MAX_CANDIDATES` are rated. */
 const MAX_RECENT_USERS = 1000
 const MAX_CANDIDATES = 200
 const ACTIVE_MS = DAY_MS
@@ -152,8 +152,8 @@ function candidates(context: Context, mine: Person): Rated[] {
 }
 
 /**
- * Users within the chosen distance; without a limit or a known position, the latest active ones. Leaves out
- * blocked users and those with an open or answered card request.
+ * Users within the chosen distance; without a limit or a known position, the most recently active ones.
+ * Leaves out blocked users and those with an open or answered card request.
  */
 function nearby(context: Context, mine: Person, { range }: MatchSettings): Candidate[] {
   const { db, now } = context
@@ -189,7 +189,7 @@ const peopleWithin = ({ db }: Context, km: number, here: Point): number[] =>
 
 const identityOf = (role: number | null): string => (role ? (ROLES[role] ?? '其他') : '')
 
-/** A filter for users who allow this one to discover them. */
+/** A filter for users who allow `me` to discover them. */
 function discoverableBy(context: Context, me: number): (person: Candidate) => boolean {
   const isViewerVerified = isVerified(context, me)
   const role = context.db.value<number | null>(`SELECT ${ROLE} FROM users u WHERE u.id = ?`, me) ?? null
@@ -201,7 +201,7 @@ function discoverableBy(context: Context, me: number): (person: Candidate) => bo
   }
 }
 
-/** Users who follow at least one of the same upcoming exhibitions. */
+/** Users with at least one of the same upcoming exhibitions in their favourites. */
 const visitorsOfSameExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id

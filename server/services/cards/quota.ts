@@ -14,7 +14,7 @@ export function matchesLeft({ db, now }: Context, me: number): number {
   return Math.max(0, MATCHES_PER_DAY - used)
 }
 
-/** The first event counts towards the quota, the others store the people who were proposed. */
+/** Stores one event that counts towards the quota, and one for each person who was proposed. */
 export function recordMatch(context: Context, me: number, people: number[]): void {
   addEvent(context, { kind: 'match', user_id: me })
   for (const owner_id of people) addEvent(context, { kind: 'match', user_id: me, owner_id })

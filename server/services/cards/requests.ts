@@ -151,7 +151,7 @@ export function sendCard(context: Context, me: number, other: number): { session
   return { sessionId: findPrivateChat(context, me, other) ?? null }
 }
 
-/** Accepts or declines a request. Accepting it shows both users each other's cards. */
+/** Accepts or declines a request. Accepting it makes the two users friends. */
 export function answerCard(context: Context, me: number, cardId: number, accepts: boolean): void {
   const { db, now } = context
   const card =

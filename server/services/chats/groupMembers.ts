@@ -88,7 +88,7 @@ export async function inviteMembers(
   )
   if (!invited.length) fail(460, '只能邀请关注你的人')
   for (const { id } of invited) {
-    const { group } = requireGroupAdmin(context, userId, groupId, '添加') // the role may have changed
+    const { group } = requireGroupAdmin(context, userId, groupId, '添加') // the user's role may have changed
     try {
       const invitation = { ...invitationTo(group), clientId }
       sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
@@ -118,13 +118,13 @@ export function removeMember(context: Context, userId: number, groupId: number, 
   pushGroupUpdate(context, groupId)
 }
 
-/** Updates the user's lists, and closes the group where it is open. */
+/** Updates the user's chat lists, and closes the group on devices where it is open. */
 function notifyRemoved({ pushFrame }: Context, userId: number, groupId: number): void {
   pushFrame(userId, { type: 'message', sessionId: groupId })
   pushFrame(userId, { type: 'unread' })
 }
 
-/** Leaves a group. Succeeds as well if the user was removed or the group dissolved meanwhile. */
+/** Leaves a group at the user's request. Succeeds as well if they were removed or the group was dissolved. */
 export function quitGroup(context: Context, userId: number, groupId: number): void {
   const isClosed = context.db.value(
     "SELECT closed_at IS NOT NULL FROM chats WHERE id = ? AND kind = 'group'",

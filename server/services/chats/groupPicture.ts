@@ -4,7 +4,7 @@ import { mediaUrl } from '../../http/media'
 const MAX_AVATARS = 4
 export const DEFAULT_AVATAR = '/static/img/user.png'
 
-/** A group's own picture, or else the avatars of some members, joined by ";". */
+/** A group's own picture, or else the avatars of some members, joined by ";". "" if they have none. */
 export function groupPicture({ db }: Context, group: { id: number; avatar: string | null }): string {
   if (group.avatar) return mediaUrl(group.avatar)
 

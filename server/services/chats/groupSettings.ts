@@ -9,7 +9,7 @@ import { pushGroupUpdate } from './groups'
 import { TEXT_LIMITS } from '#shared/textLimits'
 import { GROUP_ROLE } from '#shared/messages'
 
-/** The limit for new groups, so that saving other settings doesn't truncate the name. */
+/** Equals the limit for new groups, so that saving other settings doesn't truncate the name. */
 const MAX_NAME_CHARS = 200
 const MAX_INTRO_CHARS = TEXT_LIMITS.group.intro
 

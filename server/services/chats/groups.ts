@@ -70,7 +70,7 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
     })
     return id
   })
-  // Updates the lists on all their devices.
+  // Updates the chat lists on all members' devices.
   for (const member of [owner, ...friends]) pushFrame(member, { type: 'unread' })
   return chatId
 }
@@ -177,7 +177,10 @@ function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   )
 }
 
-/** Ends a membership. An owner is succeeded by the administrator, or else the member, who joined first. */
+/**
+ * Ends a membership. If the owner leaves, the first administrator to have joined takes over, or else the
+ * first member.
+ */
 export function endMembership({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {
     db.run(

@@ -14,7 +14,7 @@ import { MESSAGE_VISIBLE } from './visibility'
 
 const RECALL_WINDOW_MS = 90_000
 
-/** Counting stops here, since badges only show "99+". */
+/** Unread messages are only counted up to this number, since badges only show "99+". */
 const MAX_UNREAD = 1000
 
 interface ListedMessage extends MessageRow {
@@ -36,8 +36,8 @@ export interface HistoryPage {
   after?: number
   size: number
   /**
-   * Read receipt: the last message that the app shows. Newer ones in the reply don't count yet, since it may
-   * get lost. Without it, all messages count as read.
+   * Read receipt: the last message that the app shows. Newer ones don't count as read yet, since this reply
+   * may get lost. Without `seen`, all messages count as read.
    */
   seen?: number
 }

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { ownChat } from './chats'
 
-/** Undefined settings stay as they are. */
+/** A member's own settings for a chat. Undefined ones stay as they are. */
 export interface MemberSettings {
   isMute?: boolean
   isTop?: boolean

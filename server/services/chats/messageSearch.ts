@@ -90,7 +90,7 @@ function excerptAround(word: string, content: string): string {
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }
 
-/** Finds public groups and those of the user. */
+/** Finds public groups, and private ones of which the user is a member. */
 export function searchGroups(context: Context, me: number, word: string, paging: Paging) {
   if (!word) return pageWithMore([], paging)
   const end = paging.offset + paging.size + 1

@@ -81,7 +81,7 @@ export function sendMessage(
       chatId,
       userId,
     )
-    // Sending doesn't mark the chat as read, since it also happens on pages that don't show it.
+    // Sending doesn't mark the chat as read: users can also send from pages that don't show it.
     db.run('UPDATE members SET hidden = 0 WHERE chat_id = ? AND user_id = ?', chatId, userId)
     return {
       sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!,
@@ -120,7 +120,7 @@ function checkMessage(context: Context, userId: number, { type, content, media =
 
 /**
  * The group that an invitation ("name|groupId") opens to its receiver. Only members can invite to a private
- * group. Anybody may forward an invitation to a public one, but then it grants nothing.
+ * group. Others may forward an invitation to a public one: null, since nobody needs to be invited.
  */
 function invitedGroup(context: Context, userId: number, content: string): number | null {
   const groupId = Number(content.split('|').at(-1)) || 0

@@ -36,7 +36,7 @@ interface LastMessage {
   recalled_at: number | null
 }
 
-/** The user's chats, pinned ones first, then the latest. Private ones without messages are left out. */
+/** The user's chats, pinned ones first, then the latest, without hidden ones and empty private ones. */
 export function listSessions(context: Context, me: number, offset = 0) {
   const { db } = context
   const shortTime = shortTimeFormatter(context)
@@ -108,7 +108,7 @@ function preview(last: LastMessage, me: number, kind: SessionRow['kind']): strin
   )
 }
 
-/** Formats times as "09:05", "昨天" or "03-07". Created once per list, since finding the days is slow. */
+/** Formats times as "09:05", "昨天" or "03-07". Created once per list, since finding midnight is slow. */
 function shortTimeFormatter({ now }: Context): (at: number) => string {
   const today = dayStart(now())
   const yesterday = dayStart(today - 1)

@@ -84,7 +84,7 @@ function changeRecord(
 export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
   `内容不存在或已删除|${pageOfContent(content)}|{"type":"gone"}`
 
-/** An outdated page may still share a deleted post. */
+/** The post that a card links to, if it is deleted: an outdated page may still share it. */
 export const deletedContent = ({ db }: Context, card: string): ContentRow | undefined =>
   db.get('SELECT * FROM content WHERE id = ? AND deleted_at IS NOT NULL', linkedId(card))
 

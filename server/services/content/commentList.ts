@@ -80,7 +80,7 @@ export function commentCount(context: Context, me: number, contentId: number): n
   return pingluncount + childcount
 }
 
-/** Takes the stored counters and subtracts the comments of blocked users, which are few. */
+/** Takes the stored counters and subtracts blocked users' comments and the answers to them, which are few. */
 function countVisible({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
     `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b

@@ -65,7 +65,7 @@ export function addComment(context: Context, me: number, comment: NewComment): n
   })
 }
 
-/** Notifies each user once, also if they are answered, mentioned and the author of the content. */
+/** Notifies each user once, even if they are answered, mentioned and the author of the content. */
 function notifyUsers(
   context: Context,
   me: number,

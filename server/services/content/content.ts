@@ -54,8 +54,9 @@ export interface ContentRow {
 }
 
 /**
- * Access control as an SQL condition: whether ":me" (0 for a guest) may see the row "c" of `content`. Use it
- * in queries for other users' content. The "+" keeps SQLite from using an index on `public`.
+ * Access control as an SQL condition: whether the row "c" of `content` is public and ":me" (0 for a guest)
+ * may see it. Use it in queries for other users' content. The "+" keeps SQLite from using an index on
+ * `public`.
  */
 export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
@@ -75,7 +76,7 @@ export const LISTED = `(${VISIBLE}
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
 
-/** The content, or a 404 if the viewer may not see it. */
+/** Public content, or a 404 if the viewer may not see it. */
 export function visibleContent({ db }: Context, me: number, id: number): ContentRow {
   return (
     db.get<ContentRow>(`SELECT * FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) ??

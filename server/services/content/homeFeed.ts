@@ -13,7 +13,7 @@ import { type PostItem, postsOf } from './posts'
  * posts are mixed, old ones stay at the end.
  */
 const MAX_SHUFFLE_MS = 30 * DAY_MS
-/** Maximum length of a feed: older posts are neither shuffled nor counted. */
+/** Maximum length of a feed: older posts are neither listed nor counted. */
 const MAX_POSTS = 2000
 /** Maximum seed: a signed 32-bit integer. */
 export const MAX_SEED = 2_147_483_647
@@ -23,7 +23,10 @@ export interface Recommended extends Page<PostItem> {
   seed: number
 }
 
-/** Recommended posts of all kinds, in a random order that is the same for one `seed`. 0 starts a new one. */
+/**
+ * Recommended posts of all kinds, in a random order that is the same for one `seed`. Seed 0 starts a new
+ * order.
+ */
 export function recommendPosts(context: Context, me: number, seed: number, paging: Paging): Recommended {
   const usedSeed = seed || randomInt(1, MAX_SEED)
   const candidates = context.db.all<{ id: number; at: number }>(
@@ -74,7 +77,9 @@ export function postsOfFollowed(context: Context, me: number, paging: Paging): P
   return listPostRows(context, me, ids, paging)
 }
 
-/** Number of posts by followed users since `since` (ms; 0 for never), among the newest `MAX_POSTS`. */
+/**
+ * Number of posts by followed users since `since` (ms), among the newest `MAX_POSTS`. 0 without a `since`.
+ */
 export function countNewOfFollowed({ db }: Context, me: number, since: number): number {
   if (since <= 0) return 0
   return db.value(

@@ -6,7 +6,10 @@ import type { Save } from '../../http/saves'
 import type { ContentRow } from './content'
 import { entryOfVersions, isPublicOrInReview } from './saveVersions'
 
-/** The text by which a repeated form is recognized. A retry may upload its images again under new keys. */
+/**
+ * The fields by which a repeated form is recognized. Images don't count: a retry may upload them under new
+ * keys.
+ */
 export type EntryText = Pick<ContentRow, 'title' | 'body'> &
   Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
 

@@ -11,7 +11,7 @@ export interface NewEvent {
   kind: 'view' | 'home' | 'share' | 'follow' | 'unfollow' | 'match'
   /** Only set for matches. Views, shares and follows are counted anonymously. */
   user_id?: number
-  /** Owner of the content or homepage. */
+  /** Owner of the content or homepage; in a follow or match, the other user. */
   owner_id?: number
   content_id?: number
 }

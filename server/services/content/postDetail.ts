@@ -35,8 +35,8 @@ export function postDetail(context: Context, me: number, id: number, edited = fa
 }
 
 /**
- * Only the author gets the whole list of users who may, or may not, see the post. Others just find
- * themselves.
+ * Only the author gets the whole list of users who may, or may not, see the post. Others just learn whether
+ * they are on it.
  */
 function accessOf(context: Context, me: number, post: ContentRow) {
   const listed = (JSON.parse(post.power_ids) as number[]).filter((id) => post.user_id === me || id === me)

@@ -21,7 +21,7 @@ export type PostColumns = Partial<
 
 export interface PostForm {
   columns: PostColumns
-  /** Fields of this kind without a column of their own. Missing ones keep their stored value. */
+  /** Fields of this kind of post that have no column. Missing ones keep their stored value. */
   data?: Record<string, unknown>
 }
 
@@ -97,7 +97,10 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
     JSON.stringify(ids),
   )
 
-/** Links a public post to its topics, and notifies each mentioned follower once. */
+/**
+ * Dates a public post on its first publication, links it to its topics, and notifies each mentioned follower
+ * once.
+ */
 export function announcePost(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)

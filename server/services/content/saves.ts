@@ -15,7 +15,7 @@ export interface ReplacedEntry extends ContentRow {
 
 interface FormHandler<Form> {
   kind: Kind
-  /** Reads and checks the form. Not called for a repeated save or a conflict. */
+  /** Reads and checks the form. Not called if nothing has to be stored, as in a conflict. */
   read: () => Form
   /** Stores the form over the entry it replaces, and returns the id. */
   write: (form: Form, before: ReplacedEntry | undefined) => number

@@ -19,9 +19,7 @@ interface TopicRow {
   cover: string | null
   info: string | null
   watchers: number
-  /**
-   * JSON lists: the images of each of the newest posts with images, and the avatars of the newest viewers.
-   */
+  /** JSON lists: the newest posts' images (one text for each post), and the newest viewers' avatars. */
   albums: string
   avatars: string
 }

@@ -18,7 +18,7 @@ export function newestPictures({ db }: Context, me: number, userId: number, limi
     .map((post) => mediaUrl(firstPicture(post)))
 }
 
-/** Entries that a user has published: pinned ones first, then the newest. Owners see all of theirs. */
+/** Ids of a user's published entries: pinned ones first, then the newest. Owners see all of theirs. */
 export function publishedBy(
   context: Context,
   me: number,

@@ -29,7 +29,7 @@ export function hotWorks(context: Context, me: number, paging: Paging): Page<Pos
   return listPosts(context, me, ids, paging)
 }
 
-/** Own works of one `type` ("tuwen", "video" or "wenda") with their statistics for the last days. */
+/** Own works of one `type` ("tuwen", "video", "wenda"; else all) with their statistics for the last days. */
 export function ownWorks(context: Context, me: number, type: string, days: number, paging: Paging) {
   const { list, hasMore } = publishedBy(context, me, me, KINDS.get(type) ?? ALL_KINDS, paging)
   const figures = worksStats(context, list, days)

@@ -17,7 +17,7 @@ type ExhibitionPage = Page<ExhibitionItem>
 const UPCOMING_MS = 30 * DAY_MS
 const MAX_UPCOMING = 30
 const MAX_SIMILAR = 6
-/** Maximum length of the shuffled list. */
+/** Maximum number of exhibitions that are shuffled for recommendations. */
 const MAX_SHUFFLED = 1000
 
 const MOST_FOLLOWED_FIRST = 'collects DESC, id'
@@ -47,7 +47,7 @@ function listExhibitions(context: Context, me: number, ids: number[], paging: Pa
 export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
   listExhibitions(context, me, idsNotOver(context, MOST_FOLLOWED_FIRST), paging)
 
-/** Exhibitions in a random order that is the same for one `seed`. 0 starts a new one. */
+/** Exhibitions in a random order that is the same for one `seed`. Seed 0 starts a new order. */
 export function recommendExhibitions(
   context: Context,
   me: number,

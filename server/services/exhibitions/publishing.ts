@@ -78,7 +78,8 @@ export const saveExhibition = (
       if (before?.authorKnowsIsPublic) fail(409, '已上架的展会不可编辑，请先下架')
 
       const { addrName: _place, ...shows } = facts
-      // If its author doesn't know that it is public, it returns to the status that the form shows.
+      // If the author doesn't know that the exhibition is public, it returns to the status that the form
+      // shows.
       const previousStatus = wasOffline ? POST_STATE.offline : POST_STATE.draft
       const keptStatus = before?.public ? previousStatus : (before?.status ?? POST_STATE.draft)
       const status = isPublished ? POST_STATE.public : keptStatus

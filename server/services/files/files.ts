@@ -191,7 +191,8 @@ export function findFile({ db }: Context, key: string): StoredFile | undefined {
 const MAX_PICTURES = 50
 
 /**
- * Keys of the images that are stored here and public. An external image would tell its owner who opens it.
+ * Keys of those `pictures` that are stored here and public. An external image would tell its owner who opens
+ * it.
  */
 export function storedPictures({ db }: Context, pictures: string): string[] {
   const keys = pictures
@@ -210,8 +211,8 @@ export function storedPictures({ db }: Context, pictures: string): string[] {
 }
 
 /**
- * Like `storedPictures`, for the uploads of a form. If one no longer exists, such as after its post was
- * deleted, the request fails instead of losing it silently. `nameOf` names it in the message.
+ * Like `storedPictures`, for the uploads of a form. If a file no longer exists, such as after its post was
+ * deleted, the request fails instead of losing it silently. `nameOf` names the file in the message.
  */
 export function sentFiles(
   context: Context,

@@ -73,7 +73,7 @@ async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterab
     table('stco', 4),
     table('co64', 8),
   ]
-  const size = sizes.at && number(sizes.at - 8) // of each sample, or 0 if they differ
+  const size = sizes.at && number(sizes.at - 8) // bytes of each sample, or 0 if they differ
   let run = 0
   let sample = 0
   for (let chunk = 0; chunk < offsets.count + longOffsets.count && runs.count; chunk++) {

@@ -7,11 +7,11 @@ process.on('message', async (task) => {
   process.send({ ...size, memory: process.memoryUsage.rss() })
 })
 
-// The server has ended, even if it crashed.
+// The worker ends with the server, even after a crash.
 process.on('disconnect', killSelf)
 
 async function measureOrResize({ path, copy, seconds }) {
-  const { default: sharp } = await import('sharp') // it may be missing while a new version is installed
+  const { default: sharp } = await import('sharp') // sharp may be missing during an update
   sharp.concurrency(1)
   sharp.cache(false) // the cache keeps decoded images in memory, and saves no time here
   const timer = limitTime(seconds)
@@ -28,7 +28,9 @@ async function measureOrResize({ path, copy, seconds }) {
   }
 }
 
-/** Timeout in CPU time, which a busy machine doesn't stretch. A worker that hangs gets 20 times as long. */
+/**
+ * Timeout in CPU time: waiting on a busy machine doesn't count. A worker that hangs gets 20 times as long.
+ */
 function limitTime(seconds) {
   const [startMs, cpuBefore] = [performance.now(), process.cpuUsage()]
   return setInterval(() => {

@@ -11,12 +11,13 @@ export interface Size {
 
 interface Task {
   path: string
-  /** Also writes a copy to `to` that is no wider or higher than this. */
+  /** Writes a copy to `to` that is no wider than `width` and no higher than `height`. */
   copy?: Partial<Size> & { to: string; format: 'jpeg' | 'png' | 'webp'; maxPixels: number }
 }
 
 /**
- * Returns the displayed size of an image or its copy, or nothing if it is unreadable. Fails after a timeout.
+ * Returns the displayed size of an image or its new copy, or nothing if it is unreadable. Fails after a
+ * timeout.
  */
 type MeasureOrResize = (task: Task) => Promise<Partial<Size>>
 
@@ -79,7 +80,7 @@ export function startImageWorkers(): void {
 const WORKER_FILE = fileURLToPath(new URL('./imageWorker.mjs', import.meta.url))
 
 function startWorker(slot: { worker?: ChildProcess }): ChildProcess {
-  // Set by `node --watch`: the worker would send it messages that aren't results.
+  // `node --watch` sets this variable. The worker would then send messages that aren't results.
   const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
   const worker = fork(WORKER_FILE, { execArgv: [], env })
   worker

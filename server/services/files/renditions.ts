@@ -7,7 +7,7 @@ import { withCopyWorker, type Size } from './imageWorkers'
 import { isDiskFull } from './storageQuota'
 import { randomToken } from '../secrets'
 
-/** Sizes are rounded up to these, so that an image has few copies. */
+/** Requested sizes are rounded up to these, so that an image has few copies. */
 const SIZES_PX = [100, 200, 300, 400, 600, 800, 1000, 1500, 2000, 3000]
 
 /** Maximum size of an image. Phones take photos of 50 megapixels, each of which needs 200 MB of memory. */
@@ -46,7 +46,7 @@ export async function renditionOf(
 /** Copies that are being created, by path: simultaneous requests share one task. */
 const inProgress = new Map<string, Promise<string>>()
 
-/** Images that can't be resized. They are only tried again after a restart. */
+/** Images that can't be resized: further requests get the original at once. */
 const unreadable = new Set<string>()
 const MAX_UNREADABLE = 10_000
 
@@ -86,7 +86,7 @@ function markUnreadable(original: string): string {
 
 let cover: Promise<Buffer> | undefined
 
-/** The cover of videos that have none. */
+/** Image for videos without a cover. */
 export const blankCover = (): Promise<Buffer> => (cover ??= drawCover())
 
 const drawCover = (): Promise<Buffer> =>

@@ -16,7 +16,7 @@ const incomingBytes = new Map<number, number>()
 
 export const isDiskFull = ({ freeBytes }: Context): boolean => freeBytes() < settings.spareDiskMb * MB
 
-/** Refuses writes on a full disk. Texts are small, so they stop long after uploads. */
+/** Refuses all writes on a full disk. Uploads are refused much earlier, since other writes are small. */
 export function requireFreeDisk(context: Context): void {
   if (context.freeBytes() < settings.spareDiskMb * MB * RESERVED_SHARE) refuseForDisk(context)
 }
@@ -24,7 +24,7 @@ export function requireFreeDisk(context: Context): void {
 const LOG_INTERVAL_MS = 10 * MINUTE_MS
 let loggedAt = -LOG_INTERVAL_MS
 
-/** Also tells the operator, but not for each request. */
+/** Also logs the reason for the operator, but not for each request. */
 function refuseForDisk({ freeBytes }: Context): never {
   if (performance.now() - loggedAt > LOG_INTERVAL_MS) {
     loggedAt = performance.now()

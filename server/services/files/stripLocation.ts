@@ -9,7 +9,7 @@ import { stripVideoLocation } from './stripVideoLocation'
  */
 const MAX_VIDEOS = 3
 
-/** Privacy: blanks the location in a photo, video or audio file. All other bytes stay the same. */
+/** Privacy: blanks the location in a photo, video or audio file. Picture and sound stay the same. */
 export async function stripLocation(path: string, kind: FileKind): Promise<void> {
   if (kind === 'file') return
   const file = await open(path, 'r+')

@@ -45,7 +45,7 @@ export async function inspectStoredVideos({ db, filesDir }: Context): Promise<vo
     const path = join(filesDir, key)
     const seconds = await stripLocation(path, 'video')
       .then(() => videoSeconds(path))
-      .catch(() => 0) // a missing or broken file stays so
+      .catch(() => 0) // missing or broken: it isn't tried again
     db.run('UPDATE files SET seconds = ? WHERE key = ?', seconds, key)
   }
 }

@@ -31,7 +31,7 @@ const ONCE_PER_NAME = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
   WHERE type = ${CHOICE.region} AND lat IS NOT NULL`
 
-/** Half an hour by car, in degrees. */
+/** Search radius in degrees, about half an hour by car. */
 const NEAR_DEGREES = 0.25
 
 export function venuesIn({ db }: Context, box: BoundingBox): KnownPlace[] {

@@ -75,9 +75,7 @@ interface Label extends KnownPlace {
 /** Space for one label. */
 const LABEL_PX = { width: 110, height: 30 }
 
-/**
- * Labels that don't overlap. Neighbouring tiles use the same places, so a label across an edge is complete.
- */
+/** Labels that don't overlap. Places on neighbouring tiles count, too, since a label may cross the edge. */
 function labelsAround(context: Context, tile: Tile): Label[] {
   const box = boxOf(tile, 1)
   const places = [...citiesIn(context, box), ...(tile.z < VENUES_FROM_ZOOM ? [] : venuesIn(context, box))]

@@ -3,7 +3,7 @@ import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { type TransitionContext, applyTransition } from './transitions'
 
-/** Maximum number of orders in one run, which other requests have to wait for. */
+/** Maximum number of orders that a run cancels, and that it marks as done. Other requests wait for it. */
 const BATCH_SIZE = 50
 
 /** Demo orders don't change by themselves: the next start shifts their dates. */

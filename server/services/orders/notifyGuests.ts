@@ -9,7 +9,7 @@ import { addEssentialNotices } from '../notices'
 
 const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
 
-/** Notifies the guests of an event if its time or place differs from `before`. */
+/** If an event's time or place differs from `before`, notifies its guests and lets them return tickets. */
 export function notifyMoved(context: Context, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
@@ -69,7 +69,9 @@ export function notifySellerGone(context: Context, sellerId: number, keepsConten
   void addEssentialNotices(context, notices)
 }
 
-/** Notifies the sellers of a buyer who has deleted their account and can't ask for anything in the app. */
+/**
+ * Notifies the sellers when a buyer has deleted their account and can't ask for refunds in the app any more.
+ */
 export function notifyBuyerGone(context: Context, buyerId: number): void {
   const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
     `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
@@ -86,11 +88,11 @@ export function notifyBuyerGone(context: Context, buyerId: number): void {
   void addEssentialNotices(context, notices)
 }
 
-/** Makes the app reload its bookings, also without a notice: it stores them for halls without a network. */
+/** Makes apps reload the bookings that they store for halls without a network, even if no notice is sent. */
 const refreshOrders = ({ pushFrame }: Context, guests: { user_id: number }[]): void =>
   guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))
 
-/** Exhibitions last whole days. */
+/** The displayed time. Exhibitions last whole days. */
 function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
   const [start, end] = [start_at, end_at].map((ms) => timeText(ms, zone))
   return kind === KIND.activity

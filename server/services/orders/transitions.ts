@@ -18,7 +18,7 @@ export interface OrderRow {
   title: string | null
   sku_name: string | null
   qty: number
-  /** Price in fen: for each, and in total. */
+  /** Price in fen: per place, and in total. */
   unit: number
   total: number
   status: OrderStatus
@@ -128,7 +128,7 @@ export type TransitionContext = Pick<Context, 'db' | 'now' | 'pushFrame'>
 
 /**
  * Changes an order's status, notifies both sides, and returns the places of a cancelled or refunded order to
- * the stock. Only the first of two competing requests succeeds, so they are never returned twice.
+ * the stock. Only the first of two competing requests succeeds, so places are never returned twice.
  */
 export function applyTransition(context: TransitionContext, id: number, name: TransitionName): void {
   const { db, now, pushFrame } = context

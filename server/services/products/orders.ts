@@ -68,7 +68,7 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
   return sku
 }
 
-/** Minimum limit for a user's unpaid places. If many places are free, the limit is half of them. */
+/** A user may always hold this many unpaid places, or half of the free ones if that is more. */
 const MIN_HOLDABLE_PLACES = 3
 
 /** Prevents inventory hoarding: nobody can block a product with unpaid orders. */

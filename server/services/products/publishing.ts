@@ -122,7 +122,7 @@ const WITHDRAWN_STATUS: Record<number, number> = {
   [STATE.public]: STATE.draft,
 }
 
-/** If its author doesn't know that the product is in review or on sale, saving withdraws it. */
+/** If the author doesn't know that the product is in review or on sale, saving withdraws it. */
 function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): number {
   const { status = STATE.draft, authorKnowsIsPublic } = before ?? {}
   if (authorKnowsIsPublic)

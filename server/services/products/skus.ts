@@ -14,7 +14,7 @@ export interface SkuRow {
   stock: number
 }
 
-/** The tour or visa service, if `me` may order it. */
+/** The tour or visa service, if it is public and `me` may see it. */
 export function productOnSale(context: Context, me: number, id: number): ContentRow {
   if (!canSee(context, me, id)) fail(404, '商品已下架或已删除')
   const product = visibleContent(context, me, id)
@@ -48,7 +48,7 @@ export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
   return { total, waiting, taken }
 }
 
-/** Each traveller needs a seat, whichever room they choose. A visa service has no seats. */
+/** Each traveller needs a seat, whichever room they choose. A visa service has unlimited seats. */
 export function seatsLeft(context: Context, product: ContentRow): number {
   const { total, waiting, taken } = seatsOf(context, product)
   return product.kind === KIND.groupTour && total ? Math.max(0, total + waiting - taken) : Infinity
