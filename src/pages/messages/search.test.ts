@@ -1,0 +1,16 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import SearchPage from './search.vue'
+
+test('results keep their word while the user types another one', async () => {
+  fakeServer(() => ok([{ messageId: 1, content: '春茶上市', sendTime: '2026-03-05 14:03:00' }]))
+  const page = mount(SearchPage, { global: { stubs: ['OfflineGate', 'SearchBar'] } })
+  Object.assign(page.vm, { sessionId: '1', keyword: '春茶' })
+  await page.vm.doSearch()
+  await flushPromises()
+  page.vm.keyword = '绿'
+  await flushPromises()
+  expect(page.text()).toContain('共 1 条与"春茶"相关的聊天记录')
+  expect(page.get('.match').text()).toBe('春茶')
+})
