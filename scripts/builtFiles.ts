@@ -5,7 +5,7 @@ import { join, sep } from 'node:path'
 export const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('base64')
 
 /** Hashes of the built app's files, without source maps and the service worker, which always comes from the server. */
-export function builtFiles(folder: string): Record<string, string> {
+export function builtFileHashes(folder: string): Record<string, string> {
   return Object.fromEntries(
     readdirSync(folder, { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile())

@@ -1,6 +1,6 @@
 import { build, type Plugin } from 'vite'
 import app from '../package.json' with { type: 'json' }
-import { builtFiles, sha256 } from './builtFiles.ts'
+import { builtFileHashes, sha256 } from './builtFiles.ts'
 import { publicKey } from './updateKey.mjs'
 
 /** Builds the service worker "app-worker.js", which contains the list of files to precache. */
@@ -20,7 +20,7 @@ export function serviceWorkerPlugin(): Plugin {
       order: 'post',
       sequential: true,
       async handler() {
-        const files = builtFiles(folder)
+        const files = builtFileHashes(folder)
         const id = sha256(JSON.stringify(files)).replace(/\W/g, '').slice(0, 12)
         await build({
           configFile: false,

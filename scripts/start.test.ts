@@ -122,7 +122,7 @@ test.each([0, 1])(
   },
 )
 
-test('after a command was killed, only one of those that start together gets its lock', async () => {
+test('after a command was killed, others that start together get the lock one at a time', async () => {
   const { folder, run } = project()
   const program = `
     import { setTimeout as delay } from 'node:timers/promises'

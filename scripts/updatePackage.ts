@@ -2,7 +2,7 @@ import { type KeyObject, sign } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { zipSync } from 'fflate'
-import { builtFiles } from './builtFiles.ts'
+import { builtFileHashes } from './builtFiles.ts'
 
 /** Packs the app in `folder` as a signed update: its files, a manifest with their hashes, and its signature. */
 export function makePackage(
@@ -10,7 +10,7 @@ export function makePackage(
   about: { appid: string; version: { name: string; code: number } },
   key: KeyObject,
 ): Uint8Array<ArrayBuffer> {
-  const files = builtFiles(folder)
+  const files = builtFileHashes(folder)
   const manifest = Buffer.from(JSON.stringify({ ...about, files }))
   return zipSync({
     'manifest.json': manifest,

@@ -3,7 +3,7 @@ import { type Command, type Commands, type CommandContext, UsageError } from './
 import { backup } from './commands/backup'
 import { moderation } from './commands/moderation'
 import { orders } from './commands/orders'
-import { reviews } from './commands/reviews'
+import { approvals } from './commands/approvals'
 import { type Database, UnreadableDatabase } from './db/database'
 import { openExistingDatabase } from './db/existingDatabase'
 import { ApiError } from './http/reply'
@@ -12,7 +12,7 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** Command line for the operator, such as `npm run admin -- approve 12`. May run beside the server. */
-const commands: Commands = { ...reviews, ...orders, ...moderation, ...backup }
+const commands: Commands = { ...approvals, ...orders, ...moderation, ...backup }
 
 /** No truncation: the entries that have waited longest are printed last. */
 const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }

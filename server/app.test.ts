@@ -6,7 +6,7 @@ import { setImmediate } from 'node:timers/promises'
 import { brotliDecompressSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Operator } from '#shared/operator'
-import { prepareApp } from './app'
+import { prepareServer } from './app'
 import { addFile } from './db/seed/insert'
 import { settings } from './settings'
 import { startServer } from './testing'
@@ -64,7 +64,7 @@ test.each([
 
 test('a request before the database is open waits until it is', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))
-  const { app, context, open } = await prepareApp({ dataDir })
+  const { app, context, open } = await prepareServer({ dataDir })
   onTestFinished(async () => {
     await app.close()
     rmSync(dataDir, { recursive: true })

@@ -22,7 +22,7 @@ import { webSocketRoute } from './routes/chats/webSocket'
 import { sharedLinks } from './routes/app/sharedLinks'
 import { storageRoutes } from './routes/files/storage'
 import { serveUpdates } from './routes/app/updates'
-import { serveWebsite, WEBSITE } from './routes/app/website'
+import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
 import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
 import { isDiskFull } from './services/files/storageQuota'
@@ -63,8 +63,8 @@ interface PreparedServer extends RunningServer {
 }
 
 /** Creates the server and opens its data folder. */
-export async function buildApp(options: ServerOptions): Promise<RunningServer> {
-  const { app, context, open } = await prepareApp(options)
+export async function openServer(options: ServerOptions): Promise<RunningServer> {
+  const { app, context, open } = await prepareServer(options)
   await open(() => {})
   return { app, context }
 }
@@ -73,7 +73,7 @@ export async function buildApp(options: ServerOptions): Promise<RunningServer> {
  * Creates the server without touching its data folder, which another server may be using. Listening before `open`
  * rules that out, since two servers can't share a port.
  */
-export async function prepareApp(options: ServerOptions): Promise<PreparedServer> {
+export async function prepareServer(options: ServerOptions): Promise<PreparedServer> {
   const filesDir = join(options.dataDir, 'files')
   const tempDir = join(options.dataDir, 'unfinished')
   const connections = new WebSocketConnections()
@@ -202,7 +202,7 @@ function setSecurityHeaders(app: FastifyInstance): void {
   const headers = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'same-origin' }
   const strictPolicy = `default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'; ${frameAncestors}`
   app.addHook('onRequest', async (request, reply) => {
-    const isApp = request.routeOptions.url === WEBSITE
+    const isApp = request.routeOptions.url === WEBSITE_ROUTE
     reply.headers({ ...headers, 'content-security-policy': isApp ? frameAncestors : strictPolicy })
   })
 }

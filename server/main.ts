@@ -1,7 +1,7 @@
-import { prepareApp } from './app'
+import { prepareServer } from './app'
 import { isDiskFullError, UnreadableDatabase } from './db/database'
 import { seedNewDatabase } from './db/seed'
-import { drawPicture, drawPictures } from './db/seed/drawing'
+import { drawDemoPicture, drawDemoPictures } from './db/seed/drawing'
 import { hasDemoAccounts, shiftDemoData } from './db/seed/shiftDates'
 import { demoPassword } from './db/seed/password'
 import { folderError, listenError } from './startupChecks.mjs'
@@ -15,7 +15,7 @@ const sender =
   (await loadSender(settings.sender).catch(({ message }) =>
     exitWithError(`SENDER=${settings.sender} can't send anything: ${message}.`),
   ))
-const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture, ...sender })
+const { app, context, open } = await prepareServer({ dataDir, makeFile: drawDemoPicture, ...sender })
 
 // Listens first: if the port is taken, another server may be using the data folder, and this one exits without a
 // change.
@@ -64,7 +64,7 @@ startImageWorkers()
 console.log(`\n  ${messages.filter(Boolean).join('\n\n  ')}\n`)
 
 if (hasDemo)
-  drawPictures(context.filesDir).catch((error) =>
+  drawDemoPictures(context.filesDir).catch((error) =>
     console.error('The demo pictures could not be drawn:', error.message),
   )
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import { onTestFinished } from 'vitest'
-import { buildApp } from './app'
+import { openServer } from './app'
 import type { Context } from './context'
 import { addUser, type NewUser } from './db/seed/insert'
 import { startSession } from './services/accounts/sessions'
@@ -73,7 +73,7 @@ export async function startServer(): Promise<TestServer> {
   const disk = { free: Infinity }
   const codes: TestServer['codes'] = []
   const messages: TestServer['messages'] = []
-  const { app, context } = await buildApp({
+  const { app, context } = await openServer({
     dataDir,
     appDir: join(dataDir, 'app'),
     now: () => clock.now,

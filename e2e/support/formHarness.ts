@@ -95,7 +95,7 @@ async function startServer() {
   )
   const dataDir = mkdtempSync(join(tmpdir(), 'forms-'))
   const clock = { now: Date.now() }
-  const running = await serverModules.buildApp({
+  const running = await serverModules.openServer({
     dataDir,
     appDir: join(dataDir, 'app'),
     now: () => clock.now,

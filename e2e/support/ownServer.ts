@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Page, test as base } from '@playwright/test'
-import { buildApp, type RunningServer } from '../../server/app'
+import { openServer, type RunningServer } from '../../server/app'
 import { addUser } from '../../server/db/seed/insert'
 import { startSession } from '../../server/services/accounts/sessions'
 import { skipOnboarding } from './login'
@@ -31,7 +31,7 @@ export const test = base.extend<{ server: OwnServer; appDir: string }>({
     const dataDir = mkdtempSync(join(tmpdir(), 'server-'))
     const clock: OwnServer['clock'] = { aheadMs: 0 }
     const codes: string[] = []
-    const { app, context } = await buildApp({
+    const { app, context } = await openServer({
       dataDir,
       appDir,
       now: () => Date.now() + clock.aheadMs,

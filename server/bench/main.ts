@@ -1,7 +1,7 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
 import { MINUTE_MS } from '#shared/durations'
-import { buildApp, type RunningServer } from '../app'
+import { openServer, type RunningServer } from '../app'
 import { allPaths } from '../routes/paths'
 import { startSession } from '../services/accounts/sessions'
 import { LISTED } from '../services/content/content'
@@ -85,7 +85,7 @@ async function concurrentMs(url: string): Promise<number> {
 async function openFilledServer(): Promise<RunningServer> {
   const isFilled = existsSync(FILLED_MARKER)
   if (!isFilled) rmSync(DATA_DIR, { recursive: true, force: true })
-  const server = await buildApp({ dataDir: DATA_DIR })
+  const server = await openServer({ dataDir: DATA_DIR })
   if (isFilled) return server
 
   console.log('Filling a database with 100,000 posts, once …')

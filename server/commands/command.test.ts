@@ -8,9 +8,9 @@ import { startServer } from '../testing'
 import { type Commands, UsageError } from './command'
 import { moderation } from './moderation'
 import { orders } from './orders'
-import { reviews } from './reviews'
+import { approvals } from './approvals'
 
-const commands: Commands = { ...reviews, ...orders, ...moderation }
+const commands: Commands = { ...approvals, ...orders, ...moderation }
 
 const run = async (context: Context, name: string, ...args: string[]) =>
   commands[name].run({ ...context, dataDir: '', appUrl: '' }, args)

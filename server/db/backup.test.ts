@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { buildApp } from '../app'
+import { openServer } from '../app'
 import { settings } from '../settings'
 import { hashPassword } from '../services/secrets'
 import { KIND } from '../services/content/kinds'
@@ -32,7 +32,7 @@ test('a server started on a backup accepts the same logins and shows the posts w
   const later = post('later.png') // uploaded during the backup
   await copying
 
-  const { app } = await buildApp({ dataDir: folder, appDir: folder })
+  const { app } = await openServer({ dataDir: folder, appDir: folder })
   onTestFinished(() => app.close())
   const { data } = await client(app).post('/open/auth/login', { phone, password })
   const me = client(app, data.token)

@@ -17,15 +17,15 @@ export interface Save {
   contentHash: string
 }
 
-const MAX_VERSIONS_CHARS = 10_000
+const MAX_SAVE_IDS_CHARS = 10_000
 
-export const readVersions = (request: FastifyRequest, name: string): string[] =>
-  text(request, name, MAX_VERSIONS_CHARS).split(',').filter(Boolean)
+export const readSaveIds = (request: FastifyRequest, name: string): string[] =>
+  text(request, name, MAX_SAVE_IDS_CHARS).split(',').filter(Boolean)
 
 export const readSave = (request: FastifyRequest, id: number): Save => ({
   id,
   version: text(request, 'clientId', 64),
-  over: isSent(request, 'over') ? readVersions(request, 'over') : undefined,
+  over: isSent(request, 'over') ? readSaveIds(request, 'over') : undefined,
   knows: flag(request, 'knows'),
   pickSent: (facts) => Object.fromEntries(Object.entries(facts).filter(([name]) => isSent(request, name))),
   contentHash: hashFields(request),

@@ -141,7 +141,7 @@ test('a changed form with the same client id keeps the first version and says so
   expect(context.db.all('SELECT body FROM comments')).toEqual([{ body: '几点开始' }])
 })
 
-test('saving one form again keeps the stored answers of others', async () => {
+test('saving a form again keeps the stored answers to other requests', async () => {
   const { context, user, lordid } = await startWithPost()
   const me = user()
   const comment = () =>

@@ -27,7 +27,7 @@ import { ownListRoutes } from './content/ownLists'
 import { planRoutes } from './exhibitions/plans'
 import { profileRoutes } from './accounts/profile'
 import { publishingRoutes } from './content/publishing'
-import { renzhengRoutes } from './accounts/renzheng'
+import { verificationRoutes } from './accounts/verification'
 import { reportRoutes } from './accounts/report'
 import { stickerRoutes } from './accounts/stickers'
 import { productFormRoutes } from './products/productForms'
@@ -70,7 +70,6 @@ export const routes: Routes[] = [
   productRoutes,
   profileRoutes,
   publishingRoutes,
-  renzhengRoutes,
   reportRoutes,
   reviewRoutes,
   saleRoutes,
@@ -79,4 +78,5 @@ export const routes: Routes[] = [
   ticketRoutes,
   topicRoutes,
   userRoutes,
+  verificationRoutes,
 ]

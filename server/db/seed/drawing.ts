@@ -6,15 +6,15 @@ import { allPictures, render } from './pictures'
 const running = new Map<string, Promise<void>>()
 
 /** Draws the demo picture for `path`, unless it exists or is being drawn. */
-export function drawPicture(path: string): Promise<void> {
+export function drawDemoPicture(path: string): Promise<void> {
   const drawing = running.get(path) ?? draw(path).finally(() => running.delete(path))
   running.set(path, drawing)
   return drawing
 }
 
 /** Draws all missing pictures, one by one, so that requested ones don't have to wait. */
-export async function drawPictures(folder: string): Promise<void> {
-  for (const { key } of allPictures()) await drawPicture(join(folder, key))
+export async function drawDemoPictures(folder: string): Promise<void> {
+  for (const { key } of allPictures()) await drawDemoPicture(join(folder, key))
 }
 
 async function draw(path: string): Promise<void> {

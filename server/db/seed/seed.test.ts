@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { dayStart } from '../../time'
 import { startServer } from '../../testing'
-import { drawPicture } from './drawing'
+import { drawDemoPicture } from './drawing'
 import { addDemoData } from './index'
 import { allPictures } from './pictures'
 
@@ -50,7 +50,7 @@ test.each(['00:05', '12:00', '23:55'])(
 
 test('a demo picture is drawn at its first request', async () => {
   const { app, context } = await startServer()
-  context.makeFile = drawPicture
+  context.makeFile = drawDemoPicture
   context.db.transaction(() => addDemoData(context))
   const avatar = context.db.value<string>('SELECT avatar FROM users')
 

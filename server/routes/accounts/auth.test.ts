@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
-import { buildApp } from '../../app'
+import { openServer } from '../../app'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { endSessions } from '../../services/accounts/sessions'
@@ -289,7 +289,7 @@ test('a deleted account frees its phone number, and its public posts stay under 
     expect(await guest.get('/open/user/info', { userId })).toMatchObject({ code: 404, msg })
 })
 
-test('the name of a deleted account disappears from the messages of others', async () => {
+test('the name of a deleted account disappears from the messages of other users', async () => {
   const { context, user } = await startServer()
   const [anna, asked, asks] = [user({ nickname: 'Anna' }), user(), user()]
   for (const friend of [asked, asks]) {
@@ -337,7 +337,7 @@ test.each(['the next request', 'the next start'])(
     context.db.run('DROP TRIGGER fault')
     if (when === 'the next request') expect(await deleteAccount()).toBe(0)
     else {
-      const { app } = await buildApp({ dataDir: dirname(context.filesDir) })
+      const { app } = await openServer({ dataDir: dirname(context.filesDir) })
       onTestFinished(() => app.close())
     }
     await expect.poll(() => context.db.value('SELECT count(*) FROM departures')).toBe(0)

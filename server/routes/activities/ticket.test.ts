@@ -113,7 +113,7 @@ test('a ticket can be refunded until 24 hours before the start, which frees the 
   expect(await refund(second)).toBe('票券已验票，不能退票')
 })
 
-test('a ticket can be refunded when the activity is cancelled, but not when it is deleted after its end', async () => {
+test('a ticket can be refunded when its activity is deleted before the end, but not after it', async () => {
   const { host, buyer, clock, first, activityId, start_at, context } = await teaParty({ price: 9900 })
   const refund = async (): Promise<string> =>
     (await buyer.post('/open/mine/ticket/refund', { id: first })).msg

@@ -23,12 +23,12 @@ const TYPES: Record<string, string> = {
 }
 
 /** Route of all files of the app. */
-export const WEBSITE = '/*'
+export const WEBSITE_ROUTE = '/*'
 
 export function serveWebsite(app: FastifyInstance, folder: string): void {
   const root = resolve(folder)
 
-  app.get<{ Params: { '*': string } }>(WEBSITE, (request, reply) => {
+  app.get<{ Params: { '*': string } }>(WEBSITE_ROUTE, (request, reply) => {
     const name = request.params['*'] || 'index.html'
     const path = join(root, name)
     if (!path.startsWith(root + sep) || !existsSync(path) || !statSync(path).isFile())

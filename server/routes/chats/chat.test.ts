@@ -103,7 +103,7 @@ test('anyone can pass on an invitation to an open group', async () => {
   expect(await ben.post('/open/chat/join', { groupId })).toMatchObject({ code: 0 })
 })
 
-test('a chat with oneself is refused with its reason', async () => {
+test('opening a chat with oneself is refused with a reason', async () => {
   const { user } = await startServer()
   const me = user()
   for (const create of ['', 'false'])
@@ -113,7 +113,7 @@ test('a chat with oneself is refused with its reason', async () => {
     })
 })
 
-test('non-members, blocked users and partners of a deleted account cannot send messages', async () => {
+test('non-members, blocked users and the chat partner of a deleted account cannot send messages', async () => {
   const { context, user } = await startServer()
   const [anna, ben, stranger, leaver] = [user(), user(), user(), user()]
   const sessionId = await open(anna, ben)

@@ -13,7 +13,7 @@ async function startPost(row: object = {}) {
   return { ...server, author, reader, lordid }
 }
 
-test('comments are listed newest first with their replies in order, on both paths', async () => {
+test('comments are listed newest first with their replies in order, also on the older path', async () => {
   const { context, author, reader, guest, lordid, clock } = await startPost()
   const write = async (by: typeof author, content: string, more: object = {}): Promise<number> => {
     clock.now += 1000
@@ -145,7 +145,7 @@ test('a comment notifies everyone it concerns once, except users who cannot see 
 test.each([
   { what: 'a comment', url: '/open/interaction/review/delete' },
   { what: 'an account with its content', url: '/open/auth/deleteAccount' },
-])('deleting $what removes its text from the notices of others', async ({ url }) => {
+])('deleting $what removes its text from the notices of other users', async ({ url }) => {
   const { author, reader, lordid } = await startPost()
   const noticeTexts = async () =>
     (await author.get('/open/message/comment')).data.map((notice: { content: string }) => notice.content)

@@ -8,7 +8,7 @@ import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, int
 import { LONG_TEXT, perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { readVersions, readSave } from '../../http/saves'
+import { readSaveIds, readSave } from '../../http/saves'
 import { cleanHtml } from '../../services/content/cleanHtml'
 import { hasPublished } from '../../services/content/legacySaves'
 import { KIND, type Kind } from '../../services/content/kinds'
@@ -104,7 +104,7 @@ function requirePublishable(kind: Kind, { title, body, imgs }: PostColumns, vide
 /** "/open/home/txtadd": saves drafts and publishes posts and exhibitions. */
 export const publishingRoutes: Routes = (app, context) => {
   app.get('/open/home/saves', (request) =>
-    findStoredSaves(context, requireUser(request), readVersions(request, 'names')),
+    findStoredSaves(context, requireUser(request), readSaveIds(request, 'names')),
   )
 
   /** For older apps: whether a new form has been published. */

@@ -3,7 +3,7 @@ import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-test('exact names come first, then names that begin with the keyword; usernames and ids must match', async () => {
+test('exact names come first, then names that begin with the keyword; usernames and ids must match completely', async () => {
   const { guest, user, context } = await startServer()
   for (const nickname of ['小王子', '老王', '王', '王敏', '100%']) user({ nickname })
   user({ nickname: 'Anna', username: 'wangan' })

@@ -23,7 +23,7 @@ const orderOf = (productid: number, skuid: number, people = 1, more = {}) => ({
   ...more,
 })
 
-test('recommended products of both kinds are sorted by sales, with their lowest price', async () => {
+test('recommended tours and visa services are sorted by sales, with their lowest price', async () => {
   const server = await startServer()
   const seller = server.user()
   addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY_MS }) // departed

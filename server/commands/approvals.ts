@@ -2,7 +2,7 @@ import { reviewApplication, waitingApplications } from '../services/accounts/app
 import { reviewProduct, waitingProducts } from '../services/products/publishing'
 import { recordCommand, type Commands, listCommand } from './command'
 
-export const reviews: Commands = {
+export const approvals: Commands = {
   products: listCommand((context) => waitingProducts(context, context.appUrl)),
   approve: recordCommand((context, id) => reviewProduct(context, id)),
   reject: recordCommand(

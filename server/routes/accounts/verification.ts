@@ -15,7 +15,7 @@ import {
 import { APPLICATION_LIMITS } from '#shared/verification'
 
 /** "/open/renzheng": verification of people, enterprises and roles. */
-export const renzhengRoutes: Routes = (app, context) => {
+export const verificationRoutes: Routes = (app, context) => {
   app.get('/open/renzheng/status', (request) => ownStates(context, requireUser(request)))
   app.get('/open/renzheng/list', (request) => ownApplications(context, requireUser(request)))
   app.get('/open/renzheng/detail', (request) =>
