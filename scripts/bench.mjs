@@ -5,8 +5,8 @@ import { buildApp, ensureBrowser, installPackages, stop } from './setup.mjs'
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
 /**
- * Time of `fixedWork` on an average phone. The processor is slowed down until it takes as long on this computer, so
- * that results are comparable.
+ * Time that an average phone needs for `fixedWork`. The emulated phone's processor is slowed down to this time, so that
+ * results are comparable between computers.
  */
 const PHONE_MS = 50
 const FEED_CARDS = 500
@@ -130,7 +130,7 @@ async function measureStarts(page) {
 
   const starts = []
   for (let start = 0; start < RUNS; start++) {
-    await page.waitForTimeout(3000) // background work of the last start must not disturb this one
+    await page.waitForTimeout(3000) // until the background work of the previous start is done
     await page.reload()
     starts.push(await page.evaluate(async () => [await window.firstScreen, await window.firstCard]))
   }
@@ -193,9 +193,9 @@ async function measureTaps(page) {
   await page.unroute(feed)
 }
 
-/** From the end of a swipe to the first frame of the next video. */
+/** Measures the time from the end of a swipe to the first frame of the next video. */
 async function measureVideos(page) {
-  // The tabs are hidden further down.
+  // The tabs are hidden while the feed is scrolled down.
   await page.locator('main .scroll-area.list').evaluate((element) => element.scrollTo(0, 0))
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
   await page.waitForTimeout(1000) // a new page ignores taps
@@ -206,7 +206,7 @@ async function measureVideos(page) {
     .tap({ position: { x: 40, y: 40 } })
   const frames = []
   for (let swipe = 0; swipe < 5; swipe++) {
-    // The current video plays, and the next one is preloaded.
+    // Waits until the current video plays and the next one is preloaded.
     await page.waitForFunction(() => {
       const videos = [...document.querySelectorAll('video')]
       const isWaiting = (video) => video.paused && !video.currentTime && video.readyState === 4

@@ -12,12 +12,12 @@ const isTooNew = ({ __compat: { support } }) =>
 const message = 'Some of the browsers that README.md names lack it.'
 const interfaces = Object.entries(data.api)
 
-/** Classes that the linter forbids because some of these browsers lack them, such as `CloseWatcher`. */
+/** Classes that the linter forbids because some supported browsers lack them, such as `CloseWatcher`. */
 export const newGlobals = interfaces
   .filter(([, members]) => members.__compat && isTooNew(members))
   .map(([name]) => ({ name, message }))
 
-/** Static functions that some of these browsers lack, such as `URL.canParse`. */
+/** Static functions that some supported browsers lack, such as `URL.canParse`. */
 export const newFunctions = interfaces.flatMap(([object, members]) =>
   Object.entries(members)
     .filter(([name, member]) => name.endsWith('_static') && isTooNew(member))

@@ -2,12 +2,12 @@
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
-/** The app with its home page. */
+/** Limit for the scripts of a start: the app with its home page. */
 const MAX_START_KB = 100
-/** The chunk that most pages share. */
+/** Limit for the chunk that many pages share. */
 const MAX_COMMON_KB = 70
 const MAX_PAGE_KB = 55
-/** Files that opening a page may request, with the chunks that it shares. */
+/** Scripts that a page may load in addition to those of the start and the common chunk. */
 const MAX_PAGE_FILES = 12
 const MIN_SHOWN_PER_GROUP = 3
 
@@ -32,7 +32,7 @@ export function checkBundleSize() {
     visit(key)
     return files
   }
-  /** A file in an import cycle would run before the files that it needs. */
+  /** In an import cycle, one file runs before another that it imports. */
   const isInImportCycle = (key) => {
     const seen = new Set()
     const reaches = (name) =>

@@ -1,6 +1,6 @@
 import { runTool } from './setup.mjs'
 
-/** Caches the results of a check, so that the next run only reads changed files. */
+/** Caches the results of a check, so that the next run only checks changed files. */
 const cacheOptions = (name) => [
   '--cache',
   '--cache-strategy',

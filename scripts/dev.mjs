@@ -7,5 +7,5 @@ const programs = [
   runTool('vite', ['--host'], settings()),
 ]
 await Promise.race(programs)
-process.emit('SIGINT', 'SIGINT') // "q" only ends Vite: the server would go on and keep its port
+process.emit('SIGINT', 'SIGINT') // the key "q" only ends Vite: the server would go on and keep its port
 await Promise.all(programs)

@@ -1,7 +1,7 @@
-// Loads packages and settings for commands that run a server module: `node --import ./scripts/env.mjs …`
+// Installs packages and loads settings for commands that run a server module: `node --import ./scripts/env.mjs …`
 import { installPackages, settings, stop } from './setup.mjs'
 
-// Files that root has created can't be changed by other users.
+// EACCES: the file may belong to root, who has run an earlier command.
 process.on('uncaughtException', (error) => {
   if (error.code === 'EACCES')
     stop(`No access to ${error.path}. Run this as the user who runs the server; they should own it, too.`)

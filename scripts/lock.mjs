@@ -1,4 +1,4 @@
-// Uses only Node, since packages may not be installed yet.
+// Uses only Node's own modules, since packages may not be installed yet.
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { linkSync, mkdirSync, rmSync } from 'node:fs'
@@ -12,8 +12,8 @@ const RETRY_MS = 200
  * since the system closes that with its process, even after SIGKILL. `work` gets its file descriptor: a child process
  * that inherits it also holds the lock.
  *
- * A socket gets the lock's name only after it listens, so one that refuses connections is dead. Its file stays, and the
- * others go on to the next number: deleting it could hit the new socket of another command.
+ * A socket gets the lock's name ("lock-0") only after it listens, so one that refuses connections is dead. Its file
+ * stays, and later commands use "lock-1": deleting the file could hit the new socket of another command.
  */
 export async function withLock(work) {
   const socket = createServer((client) => client.destroy())

@@ -1,5 +1,5 @@
-// Sets up a fresh clone on first use: installs packages, builds the app, finds a browser for the tests.
-// Uses only Node, since packages may not be installed yet.
+// Steps that the other scripts share: install the packages, build the app, find a browser for the tests. Each step is
+// skipped if its result is up to date. Uses only Node's own modules, since packages may not be installed yet.
 import { execFileSync, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
@@ -56,7 +56,7 @@ export function run(command, args, env = {}, options = {}) {
       else child.kill('SIGINT') // with other signals, the browser tests leave their servers running
     }
     process.on('SIGINT', interrupt).on('SIGTERM', interrupt)
-    // npm sends a signal only to its shell, which ends without passing it on.
+    // npm sends a signal only to its shell, which ends without passing it on: so this end counts as a signal.
     const watch = setInterval(() => {
       if (process.ppid === parentPid) return
       clearInterval(watch)
@@ -75,7 +75,7 @@ export function run(command, args, env = {}, options = {}) {
   })
 }
 
-/** Ends by the signal itself, so that the caller sees the interruption. */
+/** Ends this process by the signal itself, so that the caller sees the interruption. */
 function exitWithSignal(signal) {
   console.error('Stopped.')
   process.removeAllListeners(signal)
@@ -100,7 +100,7 @@ export async function installPackages() {
   const marker = join('node_modules', '.installed')
   if (hasContent(marker, wanted)) return
   await withLock(async (lock) => {
-    if (hasContent(marker, wanted)) return // by the command that held the lock before
+    if (hasContent(marker, wanted)) return // installed by the command that held the lock before
     await install(lock)
     writeFileSync(marker, wanted)
   })
@@ -149,10 +149,13 @@ const SOURCE_HASH_FILE = '.made-of'
 /** Holds the previous build for the moment in which the new one replaces it. */
 const PREVIOUS_BUILD = '.cache/former'
 
-/** Builds the app into `dist/` if sources or settings have changed. `before` runs only before a build. */
+/**
+ * Builds the app into `dist/` if sources or settings have changed, and returns the exit code. `before` runs only before
+ * a build.
+ */
 export async function buildApp(before = async () => {}) {
   const env = settings()
-  const error = folderError(env.DATA_DIR || 'data') // contains the key for the build
+  const error = folderError(env.DATA_DIR || 'data') // the folder contains the update key, which is built in
   if (error) stop(error)
   const builtInSettings = buildSettings(env)
   const files = fingerprint([
@@ -186,7 +189,7 @@ async function build(sources, builtInSettings, before) {
   if (code) return code
   writeFileSync(join(next, SOURCE_HASH_FILE), sources)
   rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
-  if (existsSync('dist')) renameSync('dist', PREVIOUS_BUILD) // a running server always has an app to serve
+  if (existsSync('dist')) renameSync('dist', PREVIOUS_BUILD) // a running server lacks its app only for this moment
   renameSync(next, 'dist')
   rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
   return 0

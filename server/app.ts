@@ -194,8 +194,8 @@ const logUnlessClosed =
   }
 
 /**
- * Security headers: stored content can't run scripts, even when opened directly, and other sites can't embed any
- * page. The app defines its remaining policy in its own HTML.
+ * Security headers: stored content can't run scripts, even when opened directly, and only this
+ * site and `APP_ORIGIN` can embed its pages. The app defines its remaining policy in its own HTML.
  */
 function setSecurityHeaders(app: FastifyInstance): void {
   const frameAncestors = `frame-ancestors 'self' ${settings.appOrigin}`.trim()

@@ -11,9 +11,9 @@ export interface Context {
   /** Sends a verification code to a phone number or e-mail address. It is valid for `minutes`. */
   sendCode: (target: string, code: string, minutes: number) => void | Promise<void>
   sendText: (phone: string, text: string) => void | Promise<void>
-  /** Sends a frame to all open apps of a user. */
+  /** Sends a WebSocket message to all open apps of a user. */
   pushFrame: (userId: number, frame: Frame) => void
-  /** Closes the WebSockets of a user whose sessions have ended. */
+  /** Closes those of the user's WebSockets whose session has ended. */
   disconnectSignedOut: (userId: number) => void
   rateLimiter: RateLimiter
   /** Folder of the uploaded files. */

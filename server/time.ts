@@ -8,7 +8,7 @@ export type TimeZone = string | null
 
 const formatters = new Map<TimeZone, Intl.DateTimeFormat>()
 
-/** Cached, since creating a formatter is slow. The default is China's time, wherever the server runs. */
+/** Cached, since creating a formatter is slow. Null is China's time, wherever the server runs. */
 function formatterOf(zone: TimeZone): Intl.DateTimeFormat {
   const formatter =
     formatters.get(zone) ??
@@ -46,7 +46,7 @@ export function parseTime(text: string, zone: TimeZone = null): number | null {
 export const keepWallTime = (ms: number | null, from: TimeZone, to: TimeZone): number | null =>
   from === to ? ms : parseTime(timeText(ms, from), to)
 
-/** Day number of `ms`, as used in the statistics tables. */
+/** Days from 1970 to `ms` in China's time: the day numbers of the statistics tables. */
 export const dayOf = (ms: number): number => Date.parse(dateText(ms)) / DAY_MS
 
 /** A day number as "03-05". */

@@ -9,7 +9,7 @@ import { KIND } from '../services/content/kinds'
 import { endpoints, type Ids } from './endpoints'
 import { fill } from './fill'
 
-/** Reused by the next run. Delete it after a change to `fill.ts`. */
+/** Data folder that the first run fills and later runs reuse. Delete it after a change to `fill.ts`. */
 const DATA_DIR = '.cache/bench-server'
 const FILLED_MARKER = `${DATA_DIR}/filled`
 

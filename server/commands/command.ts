@@ -51,7 +51,7 @@ export function parseId(arg?: string): number {
   return Number(arg)
 }
 
-/** Otherwise the operator would assume that they were processed, too. */
+/** An operator who names two records would otherwise assume that both were processed. */
 export function refuseExtraArguments([arg]: string[]): void {
   if (arg !== undefined) throw new UsageError(`"${arg}" is one argument too many: nothing was done.`)
 }

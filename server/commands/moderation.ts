@@ -18,7 +18,7 @@ import {
   refuseExtraArguments,
 } from './command'
 
-/** The context that the server's own services need. Frames go through the running server, which has the connections. */
+/** The context that the server's own services need. WebSocket messages go through the running server. */
 function serverContextOf(context: CommandContext): Context {
   const serverContext: Partial<Context> = {
     ...context,

@@ -11,7 +11,7 @@ import { restrictFolder, restrictFile } from './filePermissions'
 
 const MB = 1024 * 1024
 
-/** Further files of the data folder. */
+/** Files to copy in addition to the database and the uploads. */
 const OTHER_FILES = ['update-key.pem', 'updates', 'demo-password.txt']
 
 /**
@@ -43,14 +43,14 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
 async function copyAll(db: Sqlite.Database, dataDir: string, target: string): Promise<void> {
   const [from, to] = [join(dataDir, 'files'), join(target, 'files')]
   restrictFolder(to)
-  // Files first: otherwise, one deleted after the database was copied would be missing in the backup.
+  // Files first: a file deleted after the database was copied would otherwise be missing in the backup.
   await copyFiles(db, from, to)
   const path = join(target, 'baizhou.sqlite')
   restrictFile(path)
   db.prepare('VACUUM INTO ?').run(path)
 
   const copy = new Sqlite(path, { readonly: true })
-  const storedKeys = await copyFiles(copy, from, to) // uploaded meanwhile
+  const storedKeys = await copyFiles(copy, from, to) // those uploaded meanwhile
   copy.close()
   for (const key of await readdir(to)) if (!storedKeys.has(key)) await rm(join(to, key))
   for (const name of OTHER_FILES.filter((name) => existsSync(join(dataDir, name))))

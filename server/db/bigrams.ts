@@ -10,7 +10,7 @@ export function bigramsOf(text: string | null, prefix = ''): string {
   return letters.map((letter, i) => prefix + letter + (letters[i + 1] ?? '')).join(' ')
 }
 
-/** More letters take longer to search, and hardly ever exclude a text. */
+/** Longer search words are cut off: further letters take time, and hardly ever exclude a text. */
 const MAX_PHRASE_LETTERS = 20
 
 /** FTS5 query for texts that contain `word`. An empty word finds nothing. */

@@ -10,14 +10,14 @@ type Part = keyof typeof PART_CODES
 /** Always 3 characters: with the first letter of a word, they fill the index option `prefix = 4`. */
 const prefixOf = (kind: number, part: Part): string => String(kind).padStart(2, '0') + PART_CODES[part]
 
-/** Words that users search for, but few titles contain. */
+/** Names of kinds: users search for them, but few titles contain them. */
 const KIND_NAMES: Record<number, string> = {
   [KIND.exhibition]: '展会',
   [KIND.groupTour]: '展团',
   [KIND.visa]: '签证',
   [KIND.activity]: '活动',
 }
-/** Posts aren't among them: one written in Shanghai may be about another city. */
+/** Without posts: one written in Shanghai may be about another city. */
 const KINDS_FOUND_BY_PLACE: readonly number[] = [KIND.exhibition, KIND.activity]
 
 /** The index entry of a post, product … in `content_words`. */

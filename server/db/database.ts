@@ -234,7 +234,7 @@ export class Database {
 
   /** Runs each migration once, in whatever order they arrive: branches merge independently. */
   private migrate(): void {
-    const legacyVersion = this.file.pragma('user_version', { simple: true }) as number // in older databases
+    const legacyVersion = this.file.pragma('user_version', { simple: true }) as number // only set in older databases
     for (const name of readdirSync(MIGRATIONS).sort()) {
       if (this.value('SELECT 1 FROM migrations WHERE name = ?', name)) continue
       if (this.isCommand)

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { Database, UnreadableDatabase } from './database'
 
-/** Finds the server's database for admin commands. In a wrong folder they would otherwise create an empty one. */
+/** Path of the server's database. Throws if there is none: admin commands would otherwise create an empty one. */
 export function findDatabase(dataDir: string): string {
   const path = join(dataDir, 'baizhou.sqlite')
   if (existsSync(path)) return path

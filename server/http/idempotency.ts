@@ -56,7 +56,7 @@ export function idempotent<Data>(
   })
 }
 
-/** Whether a write has arrived. The app asks with a GET at the same path if it got no reply. */
+/** Whether a write has arrived and still counts. The app asks with a GET at the same path if it got no reply. */
 export function hasArrived<Data>(
   context: Context,
   request: FastifyRequest,

@@ -78,7 +78,7 @@ export function id(request: FastifyRequest, name: string): number {
 /** An id, or 0. */
 export const optionalId = (request: FastifyRequest, name: string): number => toId(rawText(request, name))
 
-/** Distinct ids: joined by ",", as a JSON list, or (without a name) the body itself. */
+/** Distinct ids, sent joined by ",", as a JSON list, or (without `name`) as the whole body. */
 export function ids(request: FastifyRequest, name?: string, max = MAX_LIST_LENGTH): number[] {
   const value = name ? field(request, name) : request.body
   const list = Array.isArray(value)
@@ -110,6 +110,6 @@ function toId(value: string): number {
   return Number.isSafeInteger(number) ? number : 0
 }
 
-/** Objects and lists become "": the sender could make their conversion throw. */
+/** Converts a value to text. Objects and lists become "": the sender could make their conversion throw. */
 export const plainText = (value: unknown): string =>
   ['string', 'number', 'boolean'].includes(typeof value) ? `${value}` : ''

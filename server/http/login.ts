@@ -10,7 +10,10 @@ declare module 'fastify' {
   }
 }
 
-/** Looks up the token whenever `userId` is read: the session may end while the body of a request is still arriving. */
+/**
+ * Adds `request.userId`. Each access looks up the token again, since the session may end while the request's body is
+ * still arriving.
+ */
 export function resolveLogins(app: FastifyInstance, context: Context): void {
   app.decorateRequest('userId', {
     getter(this: FastifyRequest) {

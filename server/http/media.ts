@@ -44,5 +44,5 @@ export function mediaKey(value: string): string {
   )
 }
 
-/** Stored HTML contains only the keys of files, so it stays valid when the server's address changes. */
+/** Replaces the file keys in stored HTML by URLs. URLs aren't stored, since the server's address may change. */
 export const resolveHtmlMedia = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)

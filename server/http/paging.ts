@@ -6,7 +6,7 @@ import { integer } from './input'
 export const MAX_PAGE_SIZE = 50
 /** Maximum page size for large rows, and for rows that need further queries. */
 export const MAX_HEAVY_PAGE_SIZE = 20
-/** Maximum size of the rows in a reply: writing them blocks the server. */
+/** Maximum size of the rows in a reply: converting them to JSON blocks the server. */
 export const MAX_LIST_BYTES = 200_000
 const MAX_PAGE = 100_000
 /** Number of rows counted beyond a page, so that a long list isn't read to its end for every page. */
@@ -29,13 +29,13 @@ export interface Page<Item> {
   pageInfo: { hasMore: boolean }
 }
 
-/** Page number counted from 0, sent as `name` ("p" or "page"). */
+/** The requested page of a list. Its number is sent as `name` ("p" or "page") and counted from 0. */
 export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, maxSize = MAX_PAGE_SIZE): Paging {
   const page = integer(request, name, 0, 0, MAX_PAGE)
   return readPaging(request, page, page, size, maxSize)
 }
 
-/** Page number counted from 1, sent as `name`. */
+/** The requested page of a list. Its number is sent as `name` and counted from 1. */
 export function pagesFrom1(
   request: FastifyRequest,
   size = 20,
@@ -61,7 +61,7 @@ function readPaging(
   return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
 
-/** A page of rows that are already selected. */
+/** Reply with one page of a list: `list` are its rows, `rowCount` is the length of the whole list. */
 export function pageWithTotal<Item>(
   list: Item[],
   rowCount: number,
@@ -73,7 +73,7 @@ export function pageWithTotal<Item>(
   return { list, total, page, totalPages, hasMore, pageInfo: { hasMore } }
 }
 
-/** A page without a total count: `rows` has one row more if another page follows. */
+/** A page of a list whose rows aren't counted: `rows` has one more than the page if another page follows. */
 export const pageWithMore = <Item>(rows: Item[], paging: Paging): Page<Item> =>
   pageWithTotal(rows.slice(0, paging.size), paging.offset + rows.length, paging)
 

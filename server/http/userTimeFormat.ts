@@ -3,8 +3,8 @@ import { text } from './input'
 import { timeText } from '../time'
 
 /**
- * Formats times in the user's time zone, such as "2026-03-05 14:03", for files that the server writes. The app sends
- * its `zone`; the default is China's time.
+ * Returns a formatter for times in the user's time zone, such as "2026-03-05 14:03", in files that the server writes.
+ * The app sends its `zone`; the default is China's time.
  */
 export function userTimeFormat(request: FastifyRequest): (ms: number) => string {
   try {

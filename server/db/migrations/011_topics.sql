@@ -47,5 +47,5 @@ INSERT INTO topic_watchers
   SELECT t.topic_id, m.user_id, min(m.at) FROM topic_content t JOIN marks m ON m.kind = 'view' AND m.target_id = t.content_id
   GROUP BY t.topic_id, m.user_id;
 
--- Finds the newest posts of followed users without reading the posts.
+-- Covering index for the newest posts of followed users.
 CREATE INDEX content_a ON content(user_id, public, kind, published_at);

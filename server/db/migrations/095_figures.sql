@@ -15,7 +15,7 @@ CREATE TABLE content_days(
   PRIMARY KEY(content_id, kind, day)
 ) WITHOUT ROWID;
 
--- All counted events. An insert into this view updates both tables.
+-- All counted events. An insert into this view updates `user_days` and `content_days`.
 CREATE VIEW counted AS
   SELECT kind, owner_id, content_id, at, 1 AS n FROM events WHERE kind IN('view', 'home', 'share', 'follow', 'unfollow')
   UNION ALL SELECT m.kind, c.user_id, c.id, m.at, 1 FROM marks m JOIN content c ON c.id = m.target_id

@@ -11,7 +11,7 @@ UPDATE content SET zone = iif(lat IS NULL, (SELECT zone FROM region_zones WHERE 
 WHERE kind IN(2, 50) AND (region_id IS NOT NULL OR lat IS NOT NULL);
 DROP TABLE region_zones;
 
--- An exhibition ends at the end of its last day, no longer at its beginning.
+-- An exhibition now ends when its last day ends, not when that day begins.
 CREATE TABLE dated AS SELECT id, start_at, end_at FROM content
 WHERE kind = 2 AND end_at IS NOT NULL OR kind IN(2, 50) AND zone IS NOT NULL;
 UPDATE content SET end_at = (end_at + 28800000) / 86400000 * 86400000 + 57599000 WHERE kind = 2 AND end_at IS NOT NULL;

@@ -1,5 +1,5 @@
--- Time zones now follow the exact borders: towns in China had the time of the neighbouring country. The entered time
--- stays, so the timestamp changes.
+-- Time zones now follow the exact borders: some towns in China had the time of a neighbouring country. The entered
+-- time stays, so the timestamp changes.
 CREATE TABLE region_zones(id INTEGER PRIMARY KEY, zone TEXT);
 INSERT INTO region_zones SELECT region.id, zone_at(city.lat, city.lng) FROM dics region JOIN dics city ON city.id = (
   SELECT id FROM dics WHERE lat IS NOT NULL AND (id = region.id OR parent_id IN(region.id, region.parent_id))

@@ -56,7 +56,7 @@ const TYPE_PICTURES: Record<string, Picture> = {
   社交娱乐: draw.city('shanghai', 'golden', 'terrace', 'square'),
 }
 
-/** Owner of the pictures in these lists. */
+/** Owner of pictures that belong to no account. */
 const NO_USER = 0
 
 /** Adds all trees and lists from which users choose. */
@@ -89,7 +89,7 @@ function addTree(db: Database, type: number, tree: Record<string, string>): void
   })
 }
 
-/** Continent, country, city; in China province and city. */
+/** Adds the tree of regions: continents, countries and cities; in China, provinces between country and cities. */
 function addRegions(db: Database): void {
   const parents = new Map<string, number>()
   for (const { head, places } of readPlaces('world.txt')) {

@@ -8,7 +8,10 @@ import { PEOPLE } from './people'
 
 const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
 
-/** The password of the demo accounts: from the settings, or a random one that is stored in a file. */
+/**
+ * Returns the password of the demo accounts, and sets it if it has changed. It comes from the settings, or is a random
+ * one that is stored in a file.
+ */
 export async function demoPassword({ db }: Context, dataDir: string, configured: string): Promise<string> {
   const path = join(dataDir, 'demo-password.txt')
   restrictFile(path)

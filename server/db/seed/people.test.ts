@@ -18,7 +18,7 @@ test('the main account can apply for a role, and sign in with the configured or 
   expect([(await login(generated)).code, (await login('chosen-1')).code]).toEqual([400, 0])
   expect(await demoPassword(context, folder, '')).toBe('chosen-1')
 
-  context.db.run('UPDATE users SET password = NULL') // as in a new database beside an old file
+  context.db.run('UPDATE users SET password = NULL') // as in a new database beside an old password file
   await demoPassword(context, folder, '')
   expect((await login('chosen-1')).code).toBe(0)
 })

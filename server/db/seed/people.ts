@@ -17,7 +17,7 @@ export const PEOPLE = {
   blocked: 6,
   blocking: 7,
   newcomer: 8,
-  /** More authors, near the main account. */
+  /** Ids 9 to 20: more authors, near the main account. */
   firstAuthor: 9,
   lastAuthor: 20,
 } as const

@@ -54,7 +54,7 @@ export const authRoutes: Routes = (app, context) => {
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })
 
-  /** Paid orders and tickets, for which nobody can request a refund after the account is deleted. */
+  /** Counts the paid orders and tickets for which nobody can request a refund after the account is deleted. */
   app.get('/open/auth/paidAhead', (request) => {
     const me = requireUser(request)
     return {

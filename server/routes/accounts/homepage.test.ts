@@ -86,7 +86,7 @@ test('blocking ends following in both directions, and prevents it until the user
   ]
   expect(await follow()).toEqual([460, 460])
 
-  await other.post('/open/mine/blacklist/remove', { id: list[0].id }) // not their entry
+  await other.post('/open/mine/blacklist/remove', { id: list[0].id }) // another user's entry stays
   expect((await me.get('/open/mine/blacklist')).data.total).toBe(1)
   await me.post('/open/mine/blacklist/remove', { id: list[0].id })
   expect((await me.get('/open/mine/blacklist')).data.list).toEqual([])

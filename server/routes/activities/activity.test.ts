@@ -250,7 +250,7 @@ test('an activity is drafted, published with a group chat, taken offline and del
     expect((await me.post('/open/api/activity/save', { ...form, statusId: 1, feeAmount })).msg).toBe(
       '请填写活动费用',
     )
-  const moment = { ...form, statusId: 1, endTime: form.startTime } // the form allows it
+  const moment = { ...form, statusId: 1, endTime: form.startTime } // the form allows equal times
   expect((await me.post('/open/api/activity/save', moment)).code).toBe(0)
 
   expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)

@@ -148,7 +148,7 @@ test.each(FORMS)(
     const { path, sent, name } = row
     const { context, user, clock, me, upload } = await startWithAuthor()
     const other = user()
-    /** Uploads its pictures again, like a restarted app. */
+    /** Sends the form with newly uploaded pictures, like a restarted app. */
     const send = async (more: object = {}) => {
       const reply = await me.postJson(path, { ...sent, ...upload(), clientId: 'a', ...more })
       expect(reply).toMatchObject({ code: 0 })

@@ -30,7 +30,7 @@ const MAX_TITLE_CHARS: Partial<Record<Kind, number>> = {
   [KIND.exhibition]: TEXT_LIMITS.title.exhibition,
 }
 
-/** Reads the columns that all posts have. Their author comes from the login, never from the form. */
+/** Reads the columns that all posts have. The author comes from the login, never from the form. */
 function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: number): PostColumns {
   const power = integer(request, 'datapower', VISIBILITY.all, VISIBILITY.all, VISIBILITY.allBut)
   const userListName = { [VISIBILITY.some]: 'useryes', [VISIBILITY.allBut]: 'userno' }[power]
@@ -83,7 +83,7 @@ function readExhibition(request: FastifyRequest) {
   }
 }
 
-/** Ids are sent as numbers or texts. */
+/** Unifies the ids of a form, which are sent as numbers or as texts. */
 const numbersToTexts = (record: unknown): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(Object(record)).map(([name, value]) => [

@@ -21,7 +21,7 @@ export const planRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/mine/plan/export', perMinute(20), async (request, reply) => {
-    // For this download, the app recognises a missing login only by the status.
+    // For this download, the app recognises a missing login only by the HTTP status.
     if (!request.userId) return reply.code(401).type('text/plain; charset=utf-8').send('请先登录后再下载')
 
     const selected = chosenPlans(context, request.userId, ids(request, 'ids'))

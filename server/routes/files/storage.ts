@@ -18,7 +18,7 @@ import { blankCover, renditionOf } from '../../services/files/renditions'
 
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
 
-/** The object store: "/upload" accepts files with a signed policy, "/files" serves them. Its replies aren't wrapped. */
+/** The object store: "/upload" accepts files with a signed policy, "/files" serves them. Its replies have no `data`. */
 export const storageRoutes: Routes = (app, context) => {
   app.post('/upload', { errorHandler: sendRefusal }, async (request, reply) => {
     await receiveUpload(context, request, (fields) => uploadTarget(context, fields))

@@ -115,7 +115,7 @@ test('buyer and seller see the status of an order, each with their own text', as
     travelers: [{ name: '林小舟', cardNo: 'E1' }, {}],
   })
 
-  // A hidden refund request returns with the next one.
+  // A refund request that the seller has hidden is listed again when the buyer repeats it.
   await actAsSeller(seller, orderId, 'aftersale/delete')
   expect(await statusTexts()).toEqual(['1 待出行', '1 待出行'])
   await actAsBuyer(buyer, orderId, 'refund')

@@ -169,7 +169,7 @@ test('an unchanged package keeps its id for existing orders, a removed one is no
   ])
   await me.post('/open/visa/save', { ...visa, id: data.id, statusid: 0, specs: rows('特快', '陪同') })
   const shown = (await me.get('/open/visa/detail', { id: data.id })).data.specs
-  expect(shown).toMatchObject([{ packageType: '特快' }, { packageType: '陪同' }]) // in its old position
+  expect(shown).toMatchObject([{ packageType: '特快' }, { packageType: '陪同' }]) // renamed in its old position
   const many = rows(...Array.from({ length: 51 }, (_, n) => `${n}`))
   expect((await me.post('/open/visa/save', { ...visa, id: data.id, specs: many })).msg).toContain('50')
   expect((await me.get('/open/visa/detail', { id: data.id })).data.files).toMatchObject([

@@ -11,7 +11,7 @@ import { choiceId } from '../choices'
 import { sampleUsers, FIRST_IDS, addPublished } from '../publish'
 import { ACTIVITIES, type Activity, POINTS } from './activities'
 
-/** Activities with their guests. */
+/** Adds activities with their guests. */
 export function addActivities(context: Context): void {
   ACTIVITIES.forEach((activity, i) => addActivity(context, activity, i))
 }

@@ -36,7 +36,7 @@ interface Message {
   row?: object
 }
 
-/** The main account's conversations. */
+/** Adds the main account's conversations. */
 export function addChats(context: Context): void {
   const me = AUTHOR_IDS.planner
   const groups = GROUPS.map((group, i) => addGroup(context, group, 2 + i * 5))

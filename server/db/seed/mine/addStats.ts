@@ -23,7 +23,7 @@ export function addStats({ db, now }: Context): void {
     }
   }
 
-  // Views and follows that are stored as marks.
+  // Logs the views and follows that are stored as marks.
   db.run(
     `INSERT INTO events(kind, owner_id, content_id, at)
      SELECT 'view', c.user_id, c.id, m.at FROM marks m JOIN content c ON c.id = m.target_id
