@@ -8,7 +8,7 @@ export interface CommentReply {
   /** "" if unset. */
   avatar: string
   content: string
-  /** Set if it answers another reply; else "". */
+  /** Set if the reply answers another one; else "". */
   replyToNickname: string
   likeCount: number
   isLiked: boolean

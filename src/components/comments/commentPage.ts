@@ -4,13 +4,13 @@ import type { CommentRecord } from './commentItems'
 
 export interface CommentRecords {
   records: CommentRecord[]
-  /** All comments on the post, without replies. */
+  /** Number of comments on the post, without replies. */
   count: number
-  /** All replies on the post, if the server counts them. */
+  /** Number of replies on the post, if the server counts them. */
   replyCount?: number
 }
 
-/** Reads a page of comments. Endpoints use different names for its fields. */
+/** Reads the comments in a reply, whose field names depend on the endpoint. */
 export function readCommentPage(reply: ApiResponse): CommentRecords {
   const page = reply.data ?? reply
   return {

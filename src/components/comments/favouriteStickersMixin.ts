@@ -32,7 +32,7 @@ export const favouriteStickersMixin = defineComponent({
   },
 
   methods: {
-    /** Also retries a failed load. */
+    /** Selects a tab. The favourites load if there are none yet, also after a failure. */
     chooseEmojiTab(tab: 'sys' | 'fav'): void {
       this.emojiTab = tab
       if (tab === 'fav' && !this.favEmojis.length) void this.loadFavEmojis()

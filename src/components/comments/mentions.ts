@@ -15,7 +15,7 @@ async function loadFriends(userId: string): Promise<ShareFriend[]> {
     const { data } = await userApi.getFriends(userId, 1, MAX_MENTIONS)
     return (data?.list ?? []).map(toFan)
   } catch {
-    return [] // they are only a fallback
+    return [] // friends are only a fallback
   }
 }
 

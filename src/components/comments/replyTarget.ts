@@ -2,10 +2,10 @@ import type { CommentItem, CommentReply } from './commentItems'
 
 /** The comment or reply that a new comment answers. */
 export interface CommentReplyTarget {
-  /** The top-level comment. */
+  /** Id of the top-level comment. */
   reviewId: number
   nickname: string
-  /** Set if it answers a reply. */
+  /** Id of the answered reply; unset if the comment itself is answered. */
   subReplyReviewId?: number
 }
 

@@ -8,7 +8,7 @@ const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 
 /** Methods of the page that the mixin calls. */
 interface DetailStateHost extends ReloadingPage {
-  /** Goes back, or to the home page if this is the only one. */
+  /** Goes back, or to the home page if there is no previous one. */
   goBack(): unknown
 }
 
@@ -16,7 +16,7 @@ interface DetailStateHost extends ReloadingPage {
 export const detailStateMixin = defineComponent({
   data() {
     return {
-      /** Empty while the content is shown. */
+      /** Empty while the content loads or is shown. */
       detailState: '' as DetailStateType | '',
       /** Texts and icon that override the preset. */
       detailStateOptions: {} as Partial<DetailStateContent>,

@@ -10,7 +10,7 @@ interface AuthoredRow {
   userId?: Id
 }
 
-/** Removes the posts of a user from the list when they are blocked. Needs `pagedListMixin`. */
+/** When a user is blocked, removes their posts from the list. Needs `pagedListMixin`. */
 export const blockedAuthorMixin = defineComponent({
   created() {
     onUnmount(

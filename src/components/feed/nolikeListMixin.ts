@@ -4,7 +4,8 @@ import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
 import { onUnmount } from '@/utils/page/onUnmount'
 
 /**
- * Removes disliked and deleted posts from the page's lists, and disliked ones again whenever a list changes.
+ * Removes a post from the page's lists when it is disliked or deleted. Disliked posts are also removed
+ * whenever a list changes.
  */
 export const nolikeListMixin = defineComponent({
   created() {
@@ -37,7 +38,7 @@ export const nolikeListMixin = defineComponent({
       return this.getNolikeListKeys().filter((field) => field in this.$data)
     },
 
-    /** Returns whether the list contained any of them. */
+    /** Returns whether the list contained any of the ids. */
     _removeFromList(field: string, ids: Set<string>): boolean {
       const page = this as unknown as Record<string, unknown>
       const list = page[field]

@@ -33,7 +33,7 @@ export function prefetchPostDetail(postId: Id): Promise<Detail> | null {
   if (loading.has(id)) return loading.get(id)!
 
   const detail: Promise<Detail> = load(id).then((loaded) => {
-    const isWanted = loading.get(id) === detail // neither read nor cleared by a logout since
+    const isWanted = loading.get(id) === detail // false once the post was read, or cleared by a logout
     if (!isWanted) return loaded
 
     loading.delete(id)

@@ -37,7 +37,7 @@ const KEY_DIGITS = 6
 export const placeKey = ({ lat, lng, name, address }: MarkedPlace): string =>
   [lat.toFixed(KEY_DIGITS), lng.toFixed(KEY_DIGITS), name, address].join('|')
 
-/** Whether both are the same point on the map. A point gets its address later. */
+/** Compares only the coordinates, because a point gets its address later. */
 export const isSamePoint = (one: LocationItem | null, other: LocationItem | null): boolean =>
   one?.lat === other?.lat && one?.lng === other?.lng
 

@@ -10,7 +10,7 @@ export type WheelRows = readonly number[]
 /** Converts between the rows of wheels and values such as "2026-03-05", which sort by time. */
 export interface WheelScale {
   wheels(rows: WheelRows): Wheel[]
-  /** Selects the first row of a wheel that lacks the value. */
+  /** Rows for a value. If a wheel lacks the value, its first row is selected. */
   rowsOf(text: string): WheelRows
   textOf(rows: WheelRows): string
 }

@@ -96,7 +96,7 @@ export const legalDocMixin = defineComponent({
         const isOld = !!record?.ts && msSince(record.ts) > CACHE_TTL_MS
         return !isOld && Array.isArray(record?.data?.blocks) ? record.data : null
       } catch {
-        return null // corrupt; the next document overwrites it
+        return null // the next document overwrites the corrupt cache
       }
     },
 
@@ -104,7 +104,7 @@ export const legalDocMixin = defineComponent({
       try {
         storage.set(KEY_PREFIX + code, { ts: Date.now(), data })
       } catch {
-        // shown all the same, and fetched again next time
+        // the document is shown all the same, and fetched again next time
       }
     },
   },

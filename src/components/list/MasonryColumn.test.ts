@@ -56,7 +56,7 @@ test('rows are placed once they are measured: first those for the window, then a
   expect(heightOf(column)).toContain('height: 600px')
   for (const px of [900, 1200, 1500, 1800, 2000]) {
     vi.advanceTimersToNextFrame()
-    expect(heightOf(column)).not.toContain(`height: ${px}px`) // the frame is painted first
+    expect(heightOf(column)).not.toContain(`height: ${px}px`) // only after the frame is painted
     await vi.advanceTimersByTimeAsync(1)
     expect(heightOf(column)).toContain(`height: ${px}px`)
   }

@@ -17,7 +17,7 @@ const PAGE_SIZE = 3
 let orders: Order[]
 let requestedPages: number[]
 let isServerDown: boolean
-/** Each reply waits for its promise. */
+/** Promises that delay the replies, if set. */
 let listReply: Promise<void> | undefined
 let cancelReply: Promise<void> | undefined
 

@@ -72,7 +72,7 @@ export const pagedListMixin = defineComponent({
        * is dropped and the rows stay.
        */
       _pullRequest: 0,
-      /** Whether a retry repeats a refresh or loads the next page. */
+      /** True if a retry repeats a refresh; otherwise it loads the next page. */
       _wasRefresh: false,
       /** A revalidation was delayed or interrupted by a load, and runs after it. */
       _isRevalidationDue: false,
@@ -238,7 +238,7 @@ export const pagedListMixin = defineComponent({
       const replies = await Promise.all(offsets.map((offset) => this._reloadPage(first + offset)))
       if (request !== this._latestListRequest) return
 
-      this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // the first page may have been incomplete
+      this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // was too low if the first page was incomplete
       const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: offsets[i] * size } : []))
       const shown = this._listRows()
       const rows = mergePages(shown, pages, this.listRowId, top === 0)

@@ -6,7 +6,7 @@ import { showFailure } from '@/utils/request/showFailure'
 
 const inFlight = new Set<string>()
 
-/** Hides a post from all lists for good. True if the server has accepted it. */
+/** Hides a post from all lists for good. Resolves with whether the server has accepted the dislike. */
 export async function dislikePost(lordId: Id): Promise<boolean> {
   const id = String(lordId)
   if (inFlight.has(id)) return false

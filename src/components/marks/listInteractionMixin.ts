@@ -36,7 +36,10 @@ type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 
 const KINDS: InteractionKind[] = ['like', 'collect']
 const MAX_SYNCED_LISTS = 3
-/** Maximum number of ids in a request: they are part of its URL. Only the end of a longer list is new. */
+/**
+ * Maximum number of ids in a request, whose URL contains them. A longer list sends its last ids: only they
+ * are new.
+ */
 const MAX_REQUESTED_IDS = 200
 /** For this time after a toggle, states from the server may be outdated and are ignored. */
 const RECENT_TOGGLE_MS = 5000
@@ -80,7 +83,7 @@ export const listInteractionMixin = defineComponent({
       if (!list.some(Boolean)) return
 
       this._interactionLists = [...others, list].slice(-MAX_SYNCED_LISTS)
-      const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // through Vue's proxy
+      const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // reactive rows
       for (const kind of KINDS) {
         const ids = listInteractionState.getLordIdSet(kind)
         if (ids.size)
@@ -130,7 +133,7 @@ export const listInteractionMixin = defineComponent({
     },
 
     async _toggleInteraction(item: ListItem, kind: InteractionKind, event?: Event): Promise<void> {
-      event?.stopPropagation() // the card below opens the post
+      event?.stopPropagation() // otherwise the tap also opens the post
       const id = this.listItemId(item)
       const shown = this._markOf(item, kind)
       const mark = await (kind === 'like'

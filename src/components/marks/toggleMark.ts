@@ -55,7 +55,7 @@ export function hasToggledSince(kind: MarkKind, id: Id, time: number): boolean {
   return inFlight.has(key) || (changedAt.get(key) ?? 0) >= time
 }
 
-/** State of a mark after a change on any page. Not every change contains the new count. */
+/** State of a mark after a change on any page. If the change lacks the new count, the shown one is adjusted. */
 export function stateAfterToggle({ active, count }: Partial<ShownMark>, shown: ShownMark): ShownMark {
   const step = active === shown.active ? 0 : active ? 1 : -1
   return { active: Boolean(active), count: count ?? Math.max(0, shown.count + step) }

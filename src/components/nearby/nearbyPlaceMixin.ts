@@ -109,7 +109,10 @@ export const nearbyPlaceMixin = defineComponent({
       }
     },
 
-    /** Reverse geocoding, with the IP address as a fallback. Its city only counts in the same province. */
+    /**
+     * Reverse geocoding. If it finds no city, that of the IP address is used, unless it is in another
+     * province.
+     */
     async _namePlace(latitude: number, longitude: number): Promise<{ province: string; city: string }> {
       const named = await reverseGeocode(latitude, longitude, this._placeHost().placeTag())
       if (named.city) return named

@@ -13,7 +13,7 @@ import { getUserInfo } from '@/utils/login/session'
 export interface PublishedPost extends PublishSharePayload {
   /** Page of the post. */
   route: navigation.PagePath
-  /** Loads the post for its cover. If missing, the author's avatar is shown. */
+  /** Loads the post for its cover. Without this method, the author's avatar is shown. */
   load?(id: string): Promise<ApiResponse<{ imgs: string }>>
 }
 

@@ -34,7 +34,7 @@ export const myCodeMixin = (layout: () => PosterLayout, prompts: string[]) =>
         return this.user.nickname || '用户'
       },
 
-      /** For `QrCodeCard`. */
+      /** Props for `QrCodeCard`. */
       codeCard(): Omit<InstanceType<typeof QrCodeCard>['$props'], 'label'> {
         const { qrcodeData: code, nickname: name, loading } = this
         return { code, name, userId: this.user.userId, prompts, loading }

@@ -36,7 +36,7 @@ const MAX_NAME_CHARS = 31
 const knownTopics = new Map<string, FoundTopic>()
 const knownUsers = new Map<string, Id>()
 
-/** Splits a text into plain text, #topics# and @users. A link within another one is part of it. */
+/** Splits a text into plain text, #topics# and @users. A link that begins within another one is ignored. */
 export function parseSegments(text: string): Segment[] {
   const links = [...findLinks(text, TOPIC_PATTERN, 'topic'), ...findLinks(text, MENTION_PATTERN, 'user')]
   links.sort((a, b) => a.start - b.start)

@@ -33,7 +33,7 @@ export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }
 
 /**
  * Sends a card to the chat with a fan, then the message. Idempotent: a retry with the same `shareId` sends
- * nothing twice. Resolves with whether it was sent.
+ * nothing twice. Resolves to false, with a toast, if the chat can't be created.
  */
 export async function sendToFan(
   fan: ShareFriend,

@@ -12,7 +12,7 @@ export interface StickyTabsHost {
 }
 
 interface Section {
-  /** Index of its tab. */
+  /** Index of the section's tab. */
   idx: number
   /** In px from the top of the content. */
   top: number
@@ -31,7 +31,7 @@ interface StickyScrollEvent {
 
 const FIRST_MEASURE_DELAY_MS = 1200
 const MEASURE_INTERVAL_MS = 800
-/** After a tap its tab stays active for this time, even if the content can't scroll that far. */
+/** A tapped tab stays active for this time, even if the content can't scroll that far. */
 const TAB_LOCK_MS = 700
 /** Tolerances for reaching a section, and the end of the content. */
 const REACHED_TOLERANCE_PX = 4

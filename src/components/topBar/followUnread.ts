@@ -8,7 +8,7 @@ import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { LAST_VIEW_PREFIX } from '@/utils/login/userData'
 
 interface FollowLastView {
-  /** Epoch ms of the server. */
+  /** Time of the visit, in epoch ms of the server. */
   at: number
 }
 
@@ -40,7 +40,7 @@ export async function refreshFollowUnread(): Promise<void> {
     const count = await fetchCount()
     if (request === latestRequest) followUnread.count = count
   } catch {
-    // the badge keeps its count
+    // on failure the badge keeps its count
   }
 }
 
@@ -71,7 +71,7 @@ function save(key: string, value: FollowLastView): void {
   try {
     storage.set(key, value)
   } catch {
-    // the next visit tries again
+    // storage may be full: the next visit tries again
   }
 }
 
