@@ -72,7 +72,7 @@ function normalizeActivityTags({ tags, categoryName, exhibitionName }: ActivityI
 }
 
 /** Converts a reply with activities, or with offers, to a list page. */
-export function readActivityPage<Item, Row>(
+export function parseActivityPage<Item, Row>(
   data: { list?: Item[]; pageInfo?: ActivityPage['pageInfo'] } | null,
   pageSize: number,
   toRow: (item: Item) => Row,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { MINUTE_MS } from '#shared/durations'
 import { removeComment, toCommentItem } from './commentItems'
-import { readCommentPage } from './commentPage'
+import { parseCommentPage } from './commentPage'
 import { commentTime } from './commentTime'
 
 const NOW = new Date(2024, 4, 31, 12).getTime()
@@ -55,5 +55,5 @@ test.each([
   [{ data: { list: [], total: 4, pingluncount: '' } }, 4, undefined],
   [{ pinglunlist: [], pingluncount: 'x', childcount: '' }, 0, undefined],
 ])('the response %j counts %d comments and %s replies', (reply, count, replyCount) => {
-  expect(readCommentPage(reply as never)).toEqual({ records: [], count, replyCount })
+  expect(parseCommentPage(reply as never)).toEqual({ records: [], count, replyCount })
 })

@@ -11,7 +11,7 @@ export interface CommentRecords {
 }
 
 /** Reads the comments in a reply, whose field names depend on the endpoint. */
-export function readCommentPage(reply: ApiResponse): CommentRecords {
+export function parseCommentPage(reply: ApiResponse): CommentRecords {
   const page = reply.data ?? reply
   return {
     records: page.pinglunlist ?? page.list ?? [],

@@ -9,6 +9,6 @@ export interface CommentReplyTarget {
   subReplyReviewId?: number
 }
 
-export function answerToReply(comment: CommentItem, reply: CommentReply): CommentReplyTarget {
+export function replyTargetOf(comment: CommentItem, reply: CommentReply): CommentReplyTarget {
   return { reviewId: comment.reviewId, nickname: reply.nickname, subReplyReviewId: reply.reviewId }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { exhibitionCard, type ExhibitionRecord, placeText } from './exhibitionCard'
+import { exhibitionCard, type ExhibitionRecord, placeAndDistance } from './exhibitionCard'
 
 const [first, second] = ['https://a/1.jpg', 'https://a/2.jpg']
 
@@ -20,5 +20,5 @@ test.each([
   { record: { location: '东岸会展中心' }, text: '东岸会展中心' },
   { record: {}, text: '未知地点' },
 ])('the place of $record is shown as "$text"', ({ record, text }) => {
-  expect(placeText(exhibitionCard(record))).toBe(text)
+  expect(placeAndDistance(exhibitionCard(record))).toBe(text)
 })

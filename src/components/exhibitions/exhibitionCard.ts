@@ -57,6 +57,6 @@ export function exhibitionCard(
 }
 
 /** Place and distance: "上海 · 3.2km". */
-export function placeText({ cityName, location, distance }: ExhibitionCard): string {
+export function placeAndDistance({ cityName, location, distance }: ExhibitionCard): string {
   return [cityName || location, distance].filter(Boolean).join(' · ') || '未知地点'
 }

@@ -23,7 +23,7 @@ function metresText(metres: number | undefined): string {
   return metres < KM ? `${Math.trunc(metres)}m` : `${(metres / KM).toFixed(1)}km`
 }
 
-export const placesIn = ({ data }: FoundPlaces): LocationItem[] =>
+export const placesFromReply = ({ data }: FoundPlaces): LocationItem[] =>
   (data ?? []).map(({ title, name, address = '', _distance, location }) => ({
     name: title || name || address,
     address,
@@ -48,7 +48,7 @@ export function withFirst(place: LocationItem | null, list: LocationItem[]): Loc
   return [place, ...list.filter((other) => placeKey(other) !== key)]
 }
 
-export const pointName = (lat: number, lng: number): string => `${lat.toFixed(4)}, ${lng.toFixed(4)}`
+export const coordinatesText = (lat: number, lng: number): string => `${lat.toFixed(4)}, ${lng.toFixed(4)}`
 
 /** Whether the map service refuses all requests, such as for an invalid key. */
 export function isMapServiceRefusal(error: unknown): boolean {

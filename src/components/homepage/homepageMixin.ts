@@ -111,12 +111,12 @@ export const homepageMixin = defineComponent({
         Probes[OptionalTab],
       ][]
       const wanted = probes.filter(([key]) => isFirst || !this.shownTabs[key])
-      await Promise.all(wanted.map(async ([key, probe]) => this.showTab(key, await probe())))
+      await Promise.all(wanted.map(async ([key, probe]) => this.setTabVisibility(key, await probe())))
       this.areTabsSettled = true
       knownTabs.set(this.userId, { ...this.shownTabs })
     },
 
-    showTab(key: OptionalTab, hasContent: TabContent): void {
+    setTabVisibility(key: OptionalTab, hasContent: TabContent): void {
       if (hasContent !== null) this.shownTabs[key] = hasContent
       if (!this.isTabVisible(this.activeTab)) this.switchTab('lord')
     },

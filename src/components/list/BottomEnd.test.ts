@@ -34,7 +34,7 @@ test('a list that ends behind the tab bar has an end text', async () => {
   expect(end.text()).toBe(END)
 })
 
-test('a list that its pictures make longer than the screen has an end text', async () => {
+test('a list that outgrows the screen when its pictures load has an end text', async () => {
   at(300)
   const end = mount(BottomEnd)
   await vi.advanceTimersByTimeAsync(900)

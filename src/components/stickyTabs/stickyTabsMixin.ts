@@ -61,7 +61,7 @@ export const stickyTabsMixin = defineComponent({
   },
 
   mounted() {
-    this._measureIn(FIRST_MEASURE_DELAY_MS)
+    this._scheduleMeasurement(FIRST_MEASURE_DELAY_MS)
   },
 
   beforeUnmount() {
@@ -79,7 +79,7 @@ export const stickyTabsMixin = defineComponent({
         this._stickyIsAtEnd = scrollTop >= Math.round(scrollHeight - areaHeight) - END_TOLERANCE_PX
       this.stickySyncTab()
       if (this._areSectionsOutdated())
-        this._measureIn(this._stickyMeasuredAt + MEASURE_INTERVAL_MS - Date.now())
+        this._scheduleMeasurement(this._stickyMeasuredAt + MEASURE_INTERVAL_MS - Date.now())
     },
 
     /** Late images move the sections, and the bar may not have existed at the first measurement. */
@@ -89,7 +89,7 @@ export const stickyTabsMixin = defineComponent({
       return !measured.barHeight && this.scrollTop > this._stickyThresholdPx()
     },
 
-    _measureIn(ms: number): void {
+    _scheduleMeasurement(ms: number): void {
       clearTimeout(this._stickyMeasureTimer)
       this._stickyMeasureTimer = setTimeout(() => void this.stickyRefreshAnchors(), Math.max(0, ms))
     },

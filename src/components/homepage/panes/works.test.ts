@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { loadWorks, sortWorks, type WorkCard } from './works'
 
-test('a page with only excluded types is skipped, at most three in a row', async () => {
+test('pages with only excluded types are skipped, with at most three requests', async () => {
   const requestedPages: number[] = []
   const fetchPage = async (page: number) => {
     requestedPages.push(page)

@@ -3,7 +3,7 @@ import { activityEntries } from './activityTimeline'
 import { expoEntries, favouriteCategories, formatZhanPeriod } from './expoTimeline'
 import { groupByMonth } from './months'
 
-test('exhibitions are grouped by the month of the visit, newest first; those without a date count as now', () => {
+test('exhibitions are grouped by the month of viewing, newest first; those without a date count as now', () => {
   const entries = expoEntries([
     { lordid: 1, joinTime: '2023-12-05 10:00:00' },
     { lordid: 2, addtime: '2024-05-02 10:00:00' },

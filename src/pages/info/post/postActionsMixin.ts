@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import type { Id } from '@/api/records'
 import type { CommentItem, CommentReply } from '@/components/comments/commentItems'
-import { answerToReply, type CommentReplyTarget } from '@/components/comments/replyTarget'
+import { type CommentReplyTarget, replyTargetOf } from '@/components/comments/replyTarget'
 import { refuseInPreview } from '@/components/detailState/refuseInPreview'
 import { dislikePost } from '@/components/marks/dislikePost'
 import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/toggleMark'
@@ -110,7 +110,7 @@ export const postActionsMixin = defineComponent({
     },
 
     replyToReply(comment: CommentItem, reply: CommentReply): void {
-      this.openCommentInput(answerToReply(comment, reply))
+      this.openCommentInput(replyTargetOf(comment, reply))
     },
 
     goToUser(userId: Id): void {
