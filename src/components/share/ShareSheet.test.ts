@@ -2,7 +2,14 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { handleSystemBack } from '@/platform/systemBack'
 import * as storage from '@/platform/storage'
-import { type FakeReply, fakeServer, ok, refused, type SeenRequest } from '@/testing/fakeServer'
+import {
+  deferredReply,
+  type FakeReply,
+  fakeServer,
+  ok,
+  refused,
+  type SeenRequest,
+} from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import * as loginGuard from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
@@ -184,6 +191,18 @@ test('a list that fails to load offers a retry', async () => {
   isDown = false
   await tap('加载失败，点击重试')
   await vi.waitFor(() => expect(buttons()).toEqual(['发送', '发送', '取消']))
+})
+
+test('the failure of an earlier request does not hide the fans that have loaded since', async () => {
+  const first = deferredReply<FakeReply>()
+  const replies = [first.reply, ok({ list: FANS })]
+  fakeServer(() => replies.shift()!)
+  const { vm } = mount(ShareSheet, { props: { shareInfo: POST } })
+  const earlier = vm.loadFriends()
+  await vm.loadFriends()
+  first.give(refused(500, '服务器错误'))
+  await earlier
+  expect([vm.friendList.length, vm.friendsFailed]).toEqual([2, false])
 })
 
 test('system back closes the sheet, and only the sheet', async () => {
