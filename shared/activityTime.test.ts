@@ -9,7 +9,7 @@ test.each([
   [periodTime('2024-06-14 12:30', '2024-06-16 18:00'), '周五 06.14 12:30 - 06.16 18:00'],
   [periodTime('2024-06-14 12:30'), '周五 06.14 12:30'],
   [periodTime('', '2024-06-16 18:00'), ''],
-])('%s', (text, expected) => expect(text).toBe(expected))
+])('a time is shown as "%s"', (text, expected) => expect(text).toBe(expected))
 
 afterEach(() => vi.unstubAllEnvs())
 

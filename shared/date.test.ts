@@ -37,7 +37,7 @@ test.each([
   [instant, instant],
   [String(instant), instant],
   ['昨天', NaN],
-])('%s is the same moment in every time zone', (value, time) => {
+])('parseMoment(%s) is the same in every time zone', (value, time) => {
   expect(parseMoment(value).getTime()).toBe(time)
 })
 
@@ -50,7 +50,7 @@ test.each([
   expect(isDayOver(day, Date.parse('2027-01-01T00:00:00+08:00'))).toBe(isOver)
 })
 
-test('a Date is returned unchanged', () => {
+test('parseDate returns a Date unchanged', () => {
   const date = new Date()
   expect(parseDate(date)).toBe(date)
 })

@@ -269,15 +269,15 @@ export const activityApi = {
   takeOffline: (id: Id) => http.post<null>('/open/api/activity/offline', { id }),
 
   /** A user's activity profile. */
-  getPage: (userId: Id) =>
+  getProfilePage: (userId: Id) =>
     http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
   /** Activities that a user has signed up for. */
   getHistory: (userId: Id) =>
     http.get<ActivityHistoryItem[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
-  getProfile: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
+  getTrailSettings: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
 
-  saveProfile: (change: { coverImage: string } | { isPublic: 0 | 1 }) =>
+  saveTrailSettings: (change: { coverImage: string } | { isPublic: 0 | 1 }) =>
     http.postJson<null>('/open/api/activity/profile/save', change),
 }

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { handleSystemBack } from '@/platform/systemBack'
+import { offerBackToLayers } from '@/platform/systemBack'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import ConfirmDialog from './ConfirmDialog.vue'
 
@@ -47,7 +47,7 @@ test.each([
     leave: (page: ReturnType<typeof openPage>['page']) => page.find('button').trigger('click'),
   },
   { way: 'a tap beside the box', leave: (page) => page.find('.modal').trigger('click') },
-  { way: 'system back', leave: () => void handleSystemBack() },
+  { way: 'system back', leave: () => void offerBackToLayers() },
 ])('$way closes without calling back', async ({ leave }) => {
   const { page } = openPage()
   const callback = vi.fn()

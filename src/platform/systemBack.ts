@@ -20,11 +20,11 @@ export function onSystemBack(handler: () => boolean): () => void {
 export function answerEscape(): void {
   listen(window, ['keydown'], (event) => {
     const press = event as KeyboardEvent
-    if (press.key === 'Escape' && !isImeKey(press)) handleSystemBack()
+    if (press.key === 'Escape' && !isImeKey(press)) offerBackToLayers()
   })
 }
 
 /** Offers a back press to the open layers, newest first. Returns whether one has handled it. */
-export function handleSystemBack(): boolean {
+export function offerBackToLayers(): boolean {
   return handlers.toReversed().some((handler) => handler())
 }

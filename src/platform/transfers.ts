@@ -16,7 +16,7 @@ export interface Transfer<T> extends Promise<T> {
   abort(): void
 }
 
-export interface Upload {
+export interface UploadSettings {
   url: string
   /** Path of the local file. */
   path: string
@@ -38,7 +38,7 @@ export function upload({
   timeout = STALL_TIMEOUT_MS,
   onProgress,
   ...settings
-}: Upload): Transfer<HttpReply> {
+}: UploadSettings): Transfer<HttpReply> {
   return abortable(async (signal) => {
     const [file, info] = await Promise.all([files.read(path), files.info(path)])
     const form = new FormData()
@@ -79,7 +79,7 @@ async function sendUntilStalled<Body = string>(
   }
 }
 
-export interface Download {
+export interface DownloadSettings {
   url: string
   headers?: Record<string, string>
   /** Stall timeout in ms. */
@@ -94,7 +94,7 @@ export interface Downloaded {
   path: string
 }
 
-export function download(settings: Download): Transfer<Downloaded> {
+export function download(settings: DownloadSettings): Transfer<Downloaded> {
   return abortable((signal) =>
     files.hasFolder() ? downloadToFolder(settings, signal) : downloadToMemory(settings, signal),
   )
@@ -102,7 +102,7 @@ export function download(settings: Download): Transfer<Downloaded> {
 
 /** Writes the body to the file while it arrives: videos may be larger than the phone's memory. */
 async function downloadToFolder(
-  { url, headers, timeout = STALL_TIMEOUT_MS, onProgress }: Download,
+  { url, headers, timeout = STALL_TIMEOUT_MS, onProgress }: DownloadSettings,
   signal: AbortSignal,
 ): Promise<Downloaded> {
   const stallTimer = createStallTimer(signal, timeout)
@@ -152,7 +152,7 @@ function createStallTimer(signal: AbortSignal, timeoutMs: number) {
 }
 
 async function downloadToMemory(
-  { timeout = STALL_TIMEOUT_MS, onProgress, ...settings }: Download,
+  { timeout = STALL_TIMEOUT_MS, onProgress, ...settings }: DownloadSettings,
   signal: AbortSignal,
 ): Promise<Downloaded> {
   const { status, headers, body } = await sendUntilStalled<Blob>('download', signal, timeout, (onData) => ({

@@ -28,7 +28,13 @@ vi.mock('@/platform/gallery', () => {
       }),
       albums: async () => [],
       thumbnail: async () => ({ picture: new Blob(), duration: 24.4 }),
-      take: async (id: string) => ({ path: `_doc/${id}`, size: 1, width: 4, height: 3, poster: 'p.jpg' }),
+      importFile: async (id: string) => ({
+        path: `_doc/${id}`,
+        size: 1,
+        width: 4,
+        height: 3,
+        poster: 'p.jpg',
+      }),
     },
   }
 })
@@ -204,10 +210,10 @@ test('selecting more photos while the confirmed ones are copied does not change 
   for (const n of [1, 2]) await tap(`照片 ${n}`)
   let copy!: () => void
   const copied = new Promise<void>((resolve) => (copy = resolve))
-  const { take } = phone
-  vi.spyOn(phone, 'take').mockImplementationOnce(async (id) => {
+  const { importFile } = phone
+  vi.spyOn(phone, 'importFile').mockImplementationOnce(async (id) => {
     await copied
-    return take(id)
+    return importFile(id)
   })
   await tap('下一步\\(2\\)')
   await tap('照片 1')

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { handleSystemBack } from '@/platform/systemBack'
+import { offerBackToLayers } from '@/platform/systemBack'
 import * as view from '@/platform/view'
 import CommentListPopup from './CommentListPopup.vue'
 
@@ -54,6 +54,6 @@ test('a touch on the backdrop and system back close the sheet', async () => {
   const popup = mountPopup()
   await vi.advanceTimersByTimeAsync(0)
   await popup.find('.mask').trigger('touchstart')
-  expect(handleSystemBack()).toBe(true)
+  expect(offerBackToLayers()).toBe(true)
   expect(popup.emitted('update:visible')).toEqual([[false], [false]])
 })

@@ -26,7 +26,7 @@ test('a failed probe returns null', async () => {
 })
 
 test('one organised or attended activity is enough for the tab', async () => {
-  vi.spyOn(activityApi, 'getPage').mockResolvedValue(reply({}))
+  vi.spyOn(activityApi, 'getProfilePage').mockResolvedValue(reply({}))
   const history = vi.spyOn(activityApi, 'getHistory').mockResolvedValue(reply([{}]))
   expect(await probeActivityTabHasContent(1)).toBe(true)
   history.mockResolvedValue(reply([]))

@@ -32,7 +32,10 @@ export function hasRows(page: CountedPage | null | undefined): boolean {
 export async function probeActivityTabHasContent(userId: Id): Promise<TabContent> {
   if (!userId) return null
   try {
-    const [page, history] = await Promise.all([activityApi.getPage(userId), activityApi.getHistory(userId)])
+    const [page, history] = await Promise.all([
+      activityApi.getProfilePage(userId),
+      activityApi.getHistory(userId),
+    ])
     if (page?.code !== 0 || history?.code !== 0) return null
     return [page.data?.activityHistory, history.data].some((list) => Array.isArray(list) && list.length > 0)
   } catch (error) {

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { handleSystemBack } from '@/platform/systemBack'
+import { offerBackToLayers } from '@/platform/systemBack'
 import * as storage from '@/platform/storage'
 import {
   deferredReply,
@@ -208,7 +208,7 @@ test('the failure of an earlier request does not hide the fans that have loaded 
 test('system back closes the sheet, and only the sheet', async () => {
   startServer()
   const { sheet } = await openSheet()
-  expect(handleSystemBack()).toBe(true)
+  expect(offerBackToLayers()).toBe(true)
   await vi.waitFor(() => expect(sheet.find('[role="dialog"]').exists()).toBe(false))
-  expect(handleSystemBack()).toBe(false)
+  expect(offerBackToLayers()).toBe(false)
 })

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { handleSystemBack } from '../systemBack'
+import { offerBackToLayers } from '../systemBack'
 import * as dialogs from '.'
 
 beforeEach(() => vi.useFakeTimers())
@@ -42,14 +42,14 @@ test('system back cancels the newest dialog, but not one without a cancel button
   const forced = dialogs.modal({ content: '必须升级', showCancel: false, confirmText: '升级' })
   const question = dialogs.modal({ content: '退出？' })
 
-  expect(handleSystemBack()).toBe(true)
+  expect(offerBackToLayers()).toBe(true)
   expect(await question).toEqual({ confirmed: false, text: '', isDismissed: true })
 
-  expect(handleSystemBack()).toBe(true)
+  expect(offerBackToLayers()).toBe(true)
   expect(await shownText()).toContain('必须升级')
   document.querySelector<HTMLElement>('[type=submit]')!.click()
   expect(await forced).toEqual({ confirmed: true, text: '' })
-  expect(handleSystemBack()).toBe(false)
+  expect(offerBackToLayers()).toBe(false)
 })
 
 test('focus trap: Tab cycles within a dialog, and the focus returns when it closes', async () => {

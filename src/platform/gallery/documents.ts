@@ -1,6 +1,6 @@
 import { PlatformError } from '../errors'
 import * as files from '../files'
-import { createFolder, isSupported } from './folder'
+import { createFolderAccess, isSupported } from './folder'
 
 export interface DocumentRow {
   /** Path within the folder. */
@@ -14,7 +14,7 @@ export interface DocumentRow {
 
 const BATCH_SIZE = 50
 
-const folder = createFolder('documentFolder', 'documents')
+const folder = createFolderAccess('documentFolder', 'documents')
 
 /** The files of the last listing, by id. */
 let listedFiles = new Map<string, File>()
@@ -59,7 +59,7 @@ async function handlesBelow(
 }
 
 /** Copies a document into the app, and returns its path. */
-async function take(id: string): Promise<string> {
+async function importFile(id: string): Promise<string> {
   const file = listedFiles.get(id)
   if (!file) throw new PlatformError('documents', 'no such file')
   return files.save(file)
@@ -67,5 +67,5 @@ async function take(id: string): Promise<string> {
 
 /** The phone's documents, from a folder that the user grants access to; null if the browser doesn't support this. */
 export const documents = isSupported
-  ? { openFolder: folder.open, chooseFolder: folder.choose, list, take }
+  ? { openFolder: folder.open, chooseFolder: folder.choose, list, importFile }
   : null

@@ -15,7 +15,7 @@ const picker = (window as { showDirectoryPicker?: Picker }).showDirectoryPicker
 export const isSupported = platform === 'android' && Boolean(picker)
 
 /** A folder of the phone that the user grants access to, remembered under `key`. */
-export function createFolder(key: string, startIn: 'pictures' | 'documents') {
+export function createFolderAccess(key: string, startIn: 'pictures' | 'documents') {
   let folder: FileSystemDirectoryHandle | undefined
 
   return {

@@ -5,7 +5,7 @@ import { videoThumbnail } from '../media/video'
 import * as db from '../indexedDb'
 import { textHash } from '../textHash'
 import { type Entry, type MediaType, readEntries } from './entries'
-import { createFolder, isSupported } from './folder'
+import { createFolderAccess, isSupported } from './folder'
 
 export type { MediaType }
 
@@ -28,7 +28,7 @@ export interface DeviceAlbum {
 const DURATIONS_KEY = 'videoDurations'
 const THUMBNAIL_QUALITY = 80
 
-const folder = createFolder('photoFolder', 'pictures')
+const folder = createFolderAccess('photoFolder', 'pictures')
 
 /** Newest first, as of the last `refresh`. */
 let entries: Entry[] = []
@@ -106,7 +106,7 @@ async function thumbnail(id: string, side: number): Promise<{ picture: Blob; dur
 }
 
 /** Copies a file into the app, with the same result as the system's file chooser. */
-function take(id: string): Promise<Picked | PickedVideo> {
+function importFile(id: string): Promise<Picked | PickedVideo> {
   const { file, type } = listedFile(id)
   return type === 'image' ? savePhoto(file) : saveVideo(file)
 }
@@ -122,5 +122,5 @@ function listedFile(id: string): { file: File; type: MediaType } {
  * support this. Import it lazily, with the screen that shows them.
  */
 export const gallery = isSupported
-  ? { openFolder: folder.open, chooseFolder: folder.choose, refresh, rows, albums, thumbnail, take }
+  ? { openFolder: folder.open, chooseFolder: folder.choose, refresh, rows, albums, thumbnail, importFile }
   : null

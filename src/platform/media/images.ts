@@ -56,7 +56,7 @@ export async function compressImage(path: string, o: Compression): Promise<strin
   const height = Math.max(1, Math.round(clip.height * scale))
 
   const type = o.type === 'webp' && canEncodeWebp() ? 'webp' : 'jpg'
-  const picture = await drawPhoto(
+  const picture = await drawAndEncode(
     { width, height },
     o.quality,
     (context) => context.drawImage(image, clip.left, clip.top, clip.width, clip.height, 0, 0, width, height),
@@ -76,7 +76,7 @@ export async function imageThumbnail(data: Blob, side: number, quality: number):
   const bitmap = await createImageBitmap(data, { resizeWidth: side, resizeQuality: 'medium' })
   const size = fitInto(side, bitmap)
   try {
-    return await drawPhoto(size, quality, (context) =>
+    return await drawAndEncode(size, quality, (context) =>
       context.drawImage(bitmap, 0, 0, size.width, size.height),
     )
   } finally {
@@ -90,7 +90,7 @@ export function fitInto(side: number, { width, height }: Size): Size {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
-export async function drawPhoto(
+export async function drawAndEncode(
   { width, height }: Size,
   quality: number,
   draw: (context: CanvasRenderingContext2D) => void,

@@ -1,6 +1,6 @@
 import { PlatformError } from '../errors'
 import * as files from '../files'
-import { drawPhoto, fitInto, type Size } from './images'
+import { drawAndEncode, fitInto, type Size } from './images'
 
 /** Timeout for a media event. Some browsers load nothing in the background, and report no error. */
 const EVENT_TIMEOUT_MS = 15000
@@ -69,7 +69,7 @@ async function drawFrame(
   video.currentTime = Math.min(seconds, video.duration)
   await seeked
   const size = fitInto(side, { width: video.videoWidth, height: video.videoHeight })
-  return drawPhoto(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
+  return drawAndEncode(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
 }
 
 const saveFrame = (picture: Blob): Promise<string> => files.save(picture, 'frame.jpg')

@@ -3,7 +3,7 @@ import * as dialogs from '../dialogs'
 import { PlatformError } from '../errors'
 import { offerReloadIfStale } from '../chunkLoadError'
 import { afterStartup } from '../idle'
-import { handleSystemBack } from '../systemBack'
+import { offerBackToLayers } from '../systemBack'
 import { parseAddress } from './address'
 import { createPage, type PushOptions, runHook } from './page'
 import { openPageAt, stack, closePagesFrom } from './stack'
@@ -90,7 +90,7 @@ export function back(steps = 1): Promise<void> {
 
 /** Handles the system's back key, gesture or button. Returns false if there is nothing to go back to. */
 export async function answerSystemBack(wasAnimated: boolean): Promise<boolean> {
-  if (handleSystemBack()) return true
+  if (offerBackToLayers()) return true
 
   await settled() // a page that is just opening is the one to close
   if (runHook(stack.at(-1)!, 'onBackPress').includes(true)) return true

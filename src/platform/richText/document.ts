@@ -33,7 +33,7 @@ export interface EditorText {
 }
 
 /** Both are "" for a blank text. */
-export function textOf(doc: Node): EditorText {
+export function editorTextOf(doc: Node): EditorText {
   const box = inertDocument.createElement('div')
   DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: inertDocument }, box)
   const text = doc.textBetween(0, doc.content.size, '\n')

@@ -42,7 +42,7 @@ function itemOf({ id, type, size, duration }: MediaRow): AlbumItem {
 export async function copyItem(item: AlbumItem): Promise<void> {
   if (item.path) return
 
-  const { path, width, height, ...video } = await gallery!.take(item.mediaId!)
+  const { path, width, height, ...video } = await gallery!.importFile(item.mediaId!)
   const { poster, duration } = 'poster' in video ? video : { poster: path, duration: 0 }
   Object.assign(item, {
     path,

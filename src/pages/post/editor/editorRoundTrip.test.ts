@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { htmlParagraphs } from '@/utils/text/htmlParagraphs'
 import { htmlToLine, htmlToParagraphs, editorHtmlToText } from '#shared/htmlText'
-import { documentOf, schema, textOf } from '@/platform/richText/document'
+import { documentOf, schema, editorTextOf } from '@/platform/richText/document'
 
 const editorHtmlOf = (...lines: string[]): string => {
   const paragraphs = lines.map((line) => schema.node('p', null, [schema.text(line)]))
-  return textOf(schema.node('doc', null, paragraphs)).html
+  return editorTextOf(schema.node('doc', null, paragraphs)).html
 }
 
 test.each([
@@ -15,7 +15,7 @@ test.each([
   '<img src=x onerror=alert(1)> AT&T ?a=1&copy=2',
 ])('"%s" reads as it was typed, in every view and when the editor opens it again', (line) => {
   const html = editorHtmlOf(line, line)
-  expect(textOf(documentOf(html))).toEqual({ html, text: `${line}\n${line}` })
+  expect(editorTextOf(documentOf(html))).toEqual({ html, text: `${line}\n${line}` })
   expect(htmlToParagraphs(html)).toEqual([line, line])
   expect(htmlParagraphs(html)).toEqual([line, line].map((text) => ({ text, imgs: [] })))
   expect(editorHtmlToText(html)).toBe(`${line}\n${line}`)
@@ -26,6 +26,6 @@ test.each([
   '<p>&amp;lt;b&amp;gt; &amp;amp;lt; &amp;hearts; &amp;copy=1</p>',
   '<div>\n  <p>一\n二</p>\n</div>\n<p>三</p>',
 ])('old HTML reads the same after the editor has saved it again: %s', (stored) => {
-  const { html } = textOf(documentOf(stored))
+  const { html } = editorTextOf(documentOf(stored))
   expect(htmlParagraphs(html)).toEqual(htmlParagraphs(stored))
 })
