@@ -7,10 +7,10 @@ const dayText = (date: Date): string => `${twoDigits(date.getUTCMonth() + 1)}.${
 const timeText = (date: Date): string => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`
 const isValidDate = (date: Date): boolean => !isNaN(date.getTime())
 
-/** For lists: "周六03.15 14:00". A text that is no time stays as it is. */
+/** An activity's time in lists: "周六03.15 14:00". Other texts stay as they are. */
 export const listTime = (value = ''): string => withWeekday(value, '')
 
-/** For an activity's own pages: "周六 03.15 14:00". */
+/** A time on pages and in forms: "周六 03.15 14:00". */
 export const pageTime = (value = ''): string => withWeekday(value, ' ')
 
 function withWeekday(value: string, gap: string): string {

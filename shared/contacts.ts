@@ -1,4 +1,4 @@
-/** Validation of an account's phone, email, username and password, for the app and the server. */
+/** Validation of phone numbers, email addresses, usernames and passwords, for the app and the server. */
 
 /** For the mobile number of an account, which must be able to receive login codes. */
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)

@@ -21,7 +21,7 @@ export function parseDate(value: unknown): Date {
 }
 
 /**
- * `parseDate` for showing the local time of a place, in the UTC fields of the result: a local date can't hold the
+ * `parseDate` for showing a venue's local time, which the result has in its UTC fields: its local fields can't hold the
  * hour that the phone's time zone skips for daylight saving.
  */
 export function parseClock(value: unknown): Date {
@@ -41,8 +41,8 @@ export function parseMoment(value: unknown): Date {
 }
 
 /**
- * An event's time in epoch ms: the server's `moment`, such as `startAt`. Records stored by an earlier app version have
- * only the local time `text`, which is read as China's time.
+ * An event's time in epoch ms: the server's `moment`, such as `startAt`. A record stored by an earlier app version has
+ * only `text`, which is read as China's time.
  */
 export const momentOf = (moment: number | null | undefined, text?: string): number =>
   moment ?? parseMoment(text).getTime()

@@ -42,7 +42,7 @@ export const requiredRules = (filled: Record<RequiredField, unknown>): Rule[] =>
     REQUIRED_FIELDS[field],
   ])
 
-/** Checks the format as well, since stored and pasted values may be any text. */
+/** Checks the format, not only the maximum, since stored and pasted values may be any text. */
 export const numberRules = (form: Partial<ExhibitionNumbers>): Rule[] =>
   NUMERIC_FIELDS.flatMap((name): Rule[] => {
     const text = (form[name] ?? '').trim()

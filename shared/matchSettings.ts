@@ -72,7 +72,7 @@ export interface MatchSettings {
     /** Identities that may discover the user, if `discover` is `DISCOVER.chosen`. */
     discoverIdentities: string[]
   }
-  /** Keys of the fields on the card. */
+  /** Keys of the fields on the card, if `cardVisible` is `CUSTOM_CHOICE`. */
   cardVisibleCustom: string[]
 }
 

@@ -1,4 +1,4 @@
-/** States of orders in replies to buyers. Only other servers send `closed` and `finished`. */
+/** States of orders in replies to buyers. Our own server never sends `closed` and `finished`. */
 export const ORDER_STATE = {
   unpaid: 0,
   open: 1,

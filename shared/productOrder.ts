@@ -32,7 +32,7 @@ export const emptyTraveler = (): OrderTraveler => ({
 
 export const emptyBooker = (): Booker => ({ name: '', phone: '', email: '', remark: '' })
 
-/** In yuan. Calculated in fen, so that 3 × 99.9 is exactly 299.7. */
+/** Total price in yuan. Calculated in fen, so that 3 × 99.9 is exactly 299.7. */
 export const totalOf = (fee: number, people: number): number => toYuan(toFen(fee) * people)
 
 /**

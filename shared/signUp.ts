@@ -38,7 +38,7 @@ export function closedReason(activity: SignUpLimits, now: number): string {
   return momentOf(activity.deadlineAt, activity.deadline) <= now ? '报名已截止' : ''
 }
 
-/** Number of people that one user can sign up. */
+/** Free places, but at most `MAX_REGISTRANTS`: as many as one sign-up can take. */
 export const placesLeft = ({ joinedCount = 0, maxPeople }: SignUpLimits): number =>
   Math.min(MAX_REGISTRANTS, maxPeople ? maxPeople - joinedCount : Infinity)
 

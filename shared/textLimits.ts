@@ -5,7 +5,7 @@ export const TEXT_LIMITS = {
   group: { intro: 500, announcement: 500 },
   report: { text: 500 },
   post: { pictures: 9 },
-  /** `typedInEnglish` limits the input field. A title that auto-fill reads from a text may be longer. */
+  /** English titles: up to `typedInEnglish` by hand, and up to `inEnglish` by auto-fill. */
   title: { post: 20, question: 50, activity: 20, exhibition: 40, typedInEnglish: 200, inEnglish: 1000 },
   profile: { nickname: 20, bio: 100, company: 20 },
 }

@@ -6,7 +6,7 @@ export const FANS_FOR_ROLE = 100
 
 export const APPLICATION_LIMITS = { name: 20, idCard: 18, company: 100, creditCode: 18, remark: 500 }
 
-/** The fields that the server accepts. Pictures are file keys or URLs. */
+/** The server accepts only these fields. Pictures are file keys or URLs. */
 export const emptyPersonApplication = () => ({
   realname: '',
   idcard: '',

@@ -8,7 +8,7 @@ import type { Activity, Id, Page } from './records'
 export interface ActivityTab {
   key: string
   label: string
-  /** Missing for the fixed tabs and for the user's own words. */
+  /** Missing for the fixed tabs and for custom tags. */
   dicsid?: number
 }
 
@@ -17,7 +17,7 @@ export interface ActivityCategory {
   name: string
   ename: string
   icon: string
-  /** Number of views of its upcoming activities. */
+  /** Number of views of the category's upcoming activities. */
   viewerCount: number
   /** Only in `getCategory`. */
   viewerAvatars?: string[]
@@ -39,7 +39,7 @@ export interface ActivityQuery extends ViewerLocation {
   tab: string
   page: number
   pageSize: number
-  /** Sorts by time, also with a location; the default is then by distance. */
+  /** Sorts by time. Otherwise, a location sorts by distance. */
   sort?: 'time'
   tagId?: number
   typeId?: Id
@@ -221,7 +221,7 @@ export const activityApi = {
   /** The tree of types that an organiser chooses from. */
   getTypeTree: () => http.get<ActivityCategoryNode[]>('/open/dics/tree', { type: 8 }),
 
-  /** Tags of one type, or of all. */
+  /** The tags of one activity type, or of all types, as tabs. */
   getTabs: (typeId?: Id) =>
     http.get<ActivityTab[]>('/open/api/activity/tabs', { typeId: typeId || undefined }),
 

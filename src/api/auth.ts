@@ -17,7 +17,7 @@ export const authApi = {
 
   heartbeat: () => http.post<null>('/open/auth/heartbeat', {}, { silent: true, background: true }),
 
-  /** For a warning: with their account, users lose the right to a refund. */
+  /** For a warning: users who delete their account lose the right to a refund. */
   getUnusedPurchases: () => http.get<UnusedPurchases>('/open/auth/paidAhead'),
 
   /** `keepContent`: published content stays, under a neutral name. */

@@ -227,8 +227,8 @@ export const chatApi = {
   getFriends: () => http.get<Page<GroupCandidate>>('/open/chat/friends'),
 
   /**
-   * Cursor pagination: the newest messages, or those before `lastMessageId`, newest first. Also marks the chat as
-   * read, up to the message `seenId` (0: none is visible yet), or completely without one.
+   * Cursor pagination: the newest messages, or those before `lastMessageId`, newest first. Also marks messages as read:
+   * up to `seenId` (0: none), or all if it is undefined.
    */
   getMessages: (
     sessionId: Id,

@@ -9,11 +9,11 @@ export interface CommentAddRequest {
   content: string
   /** Ids of mentioned users, joined by ",". */
   atuserids?: string
-  /** The author's city. */
+  /** City of the comment's author. */
   location?: string
-  /** The top-level comment. */
+  /** The top-level comment under which a reply appears. */
   parentid?: Id
-  /** The reply that this one answers. */
+  /** The reply that is answered, if it isn't the top-level comment. */
   replytoid?: Id
   /** File keys joined by ";". */
   images?: string
@@ -21,7 +21,7 @@ export interface CommentAddRequest {
 
 /** "/open/interaction/review", except for the calls in `homeApi`. */
 export const commentsApi = {
-  /** Legacy endpoint, which returns all comments at once. */
+  /** Legacy endpoint without paging. */
   listAll: (lordid: Id) =>
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 

@@ -97,6 +97,7 @@ export const exhibitionApi = {
   bookBooth: (lordid: Id, form: BoothForm, clientId: string) =>
     http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
 
+  /** Whether the booking with this `clientId` has reached the server. */
   hasBooked: async (kind: 'ticket' | 'booth', clientId: string) =>
     (await http.get<boolean>(`/open/exhibition/book/${kind}`, { clientId }, { silent: true })).data,
 }

@@ -14,7 +14,7 @@ function upload(type: string, fields = {}) {
 /** Uploads one local file through the API server. */
 export const fileApi = {
   uploadImage: upload('image'),
-  /** A private photo, for its owner and reviewers only. */
+  /** A photo of a document, such as an ID card, for its owner and reviewers only. */
   uploadDocument: upload('image', { private: '1' }),
   uploadAudio: upload('audio'),
   uploadVideo: upload('video'),

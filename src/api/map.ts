@@ -23,7 +23,7 @@ async function queryMapService<Reply>(path: string, parameters: object): Promise
   throw Object.assign(new Error(reply?.message ?? 'no answer'), { status: reply?.status ?? NO_ANSWER_STATUS })
 }
 
-/** The same as for an invalid key, so that the place picker stops asking. */
+/** The map service's status for an invalid key, so that the place picker stops asking. */
 const NO_ANSWER_STATUS = 111
 
 /** Search for places and addresses, in the coordinates of Chinese maps (GCJ-02). */

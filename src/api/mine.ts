@@ -28,7 +28,7 @@ export type OwnListItem = Partial<Omit<Post & Exhibition & Product & Activity, '
 
 /** The user's planned exhibitions of one publisher. */
 export interface PlanGroup {
-  /** Null if the account was deleted. `tag`: joined by ",". */
+  /** Null if the account was deleted. `tag`: tags joined by ",". */
   userInfo: { userId: number; nickname: string; avatar: string; tag: string } | null
   showList: PlannedExhibition[]
 }
@@ -37,7 +37,7 @@ export interface PlannedExhibition extends Exhibition {
   /** When the user added it to the plan. */
   addtime: string
   memberAvatars: string[]
-  /** Joined by ",". */
+  /** Industry and its subcategory, joined by ",". */
   keyword: string
   area1name: string
   area2name: string

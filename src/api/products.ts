@@ -154,7 +154,7 @@ export interface CreatedOrder {
   orderfee: number
 }
 
-/** An order for a tour or visa service. */
+/** An order for a tour or visa service, as the server sends it. */
 export interface ProductOrderRequest {
   id: number
   typeId: number
@@ -205,6 +205,7 @@ export const productApi = {
   createOrder: (order: object, clientId: string) =>
     http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
 
+  /** Whether the order with this `clientId` has reached the server. */
   hasOrdered: async (clientId: string) =>
     (await http.get<boolean>('/open/durad/pro/order/create', { clientId }, SILENT)).data,
 }

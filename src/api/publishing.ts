@@ -43,7 +43,10 @@ interface PostSubmission extends SaveVersionFields, PostOptionFields {
 export const savePost = (post: PostSubmission) =>
   http.post<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
 
-/** The saves that have reached the server, by `clientId`; false if the entry was deleted. Forms can do without a reply. */
+/**
+ * The saves that have reached the server, by `clientId`; false if the entry was deleted. Fails without a toast, since
+ * forms can do without the reply.
+ */
 export async function findStoredSaves(clientIds: string[]): Promise<Record<string, boolean>> {
   const options = { silent: true, background: true }
   const { data } = await http.get<Record<string, boolean>>(

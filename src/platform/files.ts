@@ -24,7 +24,7 @@ const isMarked = (path: string): boolean => storage.get(markKey(path)) !== null
 const memoryFiles = new Map<string, File>()
 
 /**
- * Saves `data` as a file and returns its path: "_doc/…" if the service worker runs, otherwise a `blob:` URL.
+ * Saves `data` as a file and returns its path: "_doc/…", or a `blob:` URL without a service worker or free space.
  * A `name` that starts with "_doc/" is the path; any other creates a temporary file.
  */
 export async function save(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {

@@ -4,8 +4,8 @@ import { platform } from './system'
 const IME_KEY_CODE = 229
 
 /**
- * Whether a key press belongs to the IME, such as Enter to accept a word. Safari reports that one only after
- * the composition. On Android, an Enter of its own ("发送" on the keyboard) may arrive during a composition.
+ * Whether a key press belongs to the IME, such as Enter to accept a word, which Safari reports only after the
+ * composition. On Android, an Enter during a composition is the user's own, from the key "发送".
  */
 export const isImeKey = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
   keyCode === IME_KEY_CODE || (isComposing && platform !== 'android')

@@ -1,6 +1,6 @@
 /**
- * Patches the global `ResizeObserver` for Safari. It reports an element that was added after a frame's layout
- * with size 0, and the real size one frame later. The virtual list would put its rows on top of each other.
+ * Patches the global `ResizeObserver` to drop wrong sizes. Safari reports an element that was added after a frame's
+ * layout with size 0, and the real size one frame later: the virtual list would put its rows on top of each other.
  */
 export function patchResizeObserver(): void {
   const Observer = window.ResizeObserver

@@ -9,8 +9,8 @@ export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null
 }
 
 /**
- * Faster variant for elements in a `ScrollArea` or a scrolling page: it reads no styles, which would force a
- * layout.
+ * Faster than `scrollContainerOf`, for elements in a `ScrollArea` or a scrolling page: it reads no styles, which would
+ * force a layout.
  */
 export function scrollAreaOf(inner: Element): HTMLElement | null {
   return inner.closest<HTMLElement>('.scroll-area:not(.scroll-area--horizontal), .page:not(.page--still)')

@@ -98,7 +98,7 @@ export function sizeKB(counted = keys()): number {
   return (characters * 2) / 1024
 }
 
-/** Null if the browser blocks it. */
+/** The browser's storage; null if it is blocked. */
 function store(): Storage | null {
   try {
     return localStorage

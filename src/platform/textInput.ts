@@ -18,7 +18,7 @@ function trackInput({ type, target }: Event): void {
 for (const type of ['beforeinput', 'compositionstart', 'compositionend'])
   document.addEventListener(type, trackInput, true)
 
-/** The text before the change that an `input` event reports; undefined after autofill. */
+/** The text before the change that an `input` event reports; undefined after autofill, and at a second call. */
 export function valueBeforeInput(field: Field): string | undefined {
   const text = beforeChange?.field === field ? beforeChange.text : undefined
   beforeChange = undefined

@@ -58,7 +58,7 @@ export function upload({
   })
 }
 
-/** Sends a request without a time limit, unless it stalls: the request calls `onData` whenever it makes progress. */
+/** Sends a request without a time limit, but aborts it if it stalls: if `onData` isn't called for `timeoutMs`. */
 async function sendUntilStalled<Body = string>(
   operation: string,
   signal: AbortSignal,

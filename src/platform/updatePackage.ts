@@ -19,7 +19,7 @@ const ERROR_CODES = {
   'not newer': -1205,
 } as const
 
-/** Why a package was not installed. The app has a message for each `code`. */
+/** The reason why a package was not installed. The app has a message for each `code`. */
 export class InstallError extends PlatformError {
   readonly code: number
 

@@ -28,8 +28,8 @@ export async function registerServiceWorker(): Promise<void> {
 }
 
 /**
- * When a service worker takes control, the browser forgets the page's images. Without this the next page's
- * bars would open with gaps.
+ * When a service worker takes control, the browser forgets the page's images. Without this, the icons in the
+ * next page's bars would appear late.
  */
 function refetchImages(): void {
   for (const { src } of document.images) new Image().src = src

@@ -66,7 +66,7 @@ export function watchSizes(onResize: () => void): {
 export function watchSizeUntilTouched(owner: Owner, selector: string, onResize: () => void): () => void {
   const area = find(owner, selector)
   let frame = 0
-  // By the next frame the browser has sent the event of its own scroll anchoring.
+  // Waits a frame: by then the browser has sent the event of its own scroll anchoring.
   const observer = new ResizeObserver(() => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(onResize)
@@ -82,7 +82,7 @@ export function watchSizeUntilTouched(owner: Owner, selector: string, onResize: 
   return end
 }
 
-/** Position of a finger on the page, independent of the window; null without one. */
+/** Position of a finger from the top left corner of the page; null if the event has none. */
 export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const touch = event.touches[0] ?? event.changedTouches[0]
   return touch ? toPage(owner, touch.clientX, touch.clientY) : null
@@ -116,8 +116,8 @@ export async function scrollPageTo(owner: Owner, selector: string, ms: number): 
 }
 
 /**
- * Infinite scroll: calls `onNearEnd` when the selected element comes within `marginPx` of the visible area,
- * and again when content before it has grown and it is still there. Select one right after the rows: below a
+ * Infinite scroll: calls `onNearEnd` when the selected element comes within `marginPx` of the visible area, and
+ * again if it is still that near after content before it has grown. Select one right after the rows: below a
  * status line, a failed load would repeat itself in a loop. Returns a function that ends it.
  */
 export function watchNearEnd(

@@ -22,7 +22,7 @@ export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
     element.addEventListener('keydown', cycleFocus)
   },
 
-  /** Also for layers without a transition: the back button may lie below their close button. */
+  /** Double-tap guard, also for layers without a transition: the back button may lie below their close button. */
   beforeUnmount: blockTapsAround,
 
   unmounted(element) {

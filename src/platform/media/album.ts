@@ -4,7 +4,7 @@ import { platform } from '../system'
 
 /**
  * Saves an image or video for the user: on phones through the share sheet, otherwise as a download. Returns
- * where it went. Rejects with "no tap" if the share sheet needs a new tap.
+ * where it went. On iOS, rejects with "no tap" if the share sheet needs a new tap.
  */
 export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promise<'album' | 'downloads'> {
   const data = await files.read(path)

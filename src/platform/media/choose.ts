@@ -96,7 +96,7 @@ export async function savePhoto(file: File, compressed = false): Promise<Picked>
   return { path, size: (await files.info(path)).size, width, height }
 }
 
-/** At most 1280 px per side. */
+/** Path of a copy of an image with at most 1280 px per side. */
 export async function smallerCopy(path: string): Promise<string> {
   const { type } = await files.info(path)
   return type === 'image/gif' ? path : compressImage(path, COMPRESSION) // a copy would lose the animation

@@ -5,7 +5,7 @@ const MIN_PULL_PX = 10
 const CLOSE_AFTER_PX = 100
 
 /**
- * Pull down to close: moves the open viewer with the finger, and closes it after `CLOSE_AFTER_PX`. An
+ * Pull down to close: moves the open viewer with the finger, and closes it if released after `CLOSE_AFTER_PX`. An
  * enlarged image, or one taller than the screen, is panned instead. Returns a function that ends this.
  */
 export function closeByPullDown(close: () => void): () => void {

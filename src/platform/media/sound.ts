@@ -28,7 +28,7 @@ export function playSound(url: string, on: SoundEvents): Sound {
 
   const play = () =>
     void audio.play().catch(({ name }: Error) => {
-      if (name !== 'AbortError') fail() // paused before it started
+      if (name !== 'AbortError') fail() // `AbortError`: paused before it started
     })
   play()
   return {

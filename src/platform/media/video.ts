@@ -30,7 +30,7 @@ export async function videoFrame(path: string, atMs: number, quality: number): P
 }
 
 /**
- * Metadata and poster of a chosen video. The poster is "" if drawing takes too long. All values are
+ * Metadata and poster of a chosen video. The poster is "" if it can't be drawn in time. All values are
  * empty if the browser can't play the format.
  */
 export async function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {

@@ -103,7 +103,7 @@ function isPage(component: ComponentPublicInstance): boolean {
 
 /** Runs the app's hooks, then opens the entry page unless a hook has opened another one. */
 function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: RouteRecord): void {
-  // Not from `$options`, which also contains the hooks of global mixins.
+  // Runs the hooks of `root`, since `$options` also contains those of global mixins.
   const run = (name: 'onLaunch' | 'onShow' | 'onHide') => {
     try {
       void root[name]?.call(vm)
@@ -113,7 +113,7 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
   }
   const url = `/${entry.path}` as PageUrl
 
-  stack.push(createPage(url, entry, () => null, {})) // a placeholder for the hooks
+  stack.push(createPage(url, entry, () => null, {})) // a placeholder while the hooks run
   run('onLaunch')
   if (device.isVisible()) run('onShow')
   if (!isNavigating()) void redirect(url)

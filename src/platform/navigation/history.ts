@@ -1,10 +1,5 @@
 import { listen } from '../listen'
 
-/**
- * Keeps the browser history in step with the page stack, so that the back button works inside the app. Chrome skips
- * entries that were added without a user gesture since the last press, so they are added ahead, page by page, and not
- * after each press.
- */
 let position = 0
 let neededPosition = 0
 let address = ''
@@ -19,7 +14,10 @@ interface HistoryEvents {
   link(fullPath: string): void
 }
 
-/** Handles the browser's back button and address bar. Returns the page in the current address. */
+/**
+ * Keeps the browser history in step with the page stack, so that the back button works inside the app. Also handles
+ * the address bar. Returns the page in the current address.
+ */
 export function startHistory(on: HistoryEvents): string {
   const initialPage = pageInAddress()
   position = (history.state as { position?: number } | null)?.position ?? 0
@@ -62,7 +60,10 @@ export function showAddress(fullPath: string, depth: number): void {
   pushEntries()
 }
 
-/** Adds one entry more than there are pages below, because system back also closes open layers. */
+/**
+ * Adds one entry more than there are pages below, because system back also closes open layers. Chrome skips entries
+ * that were added without a user gesture since the last press, so they are added ahead, and not after each press.
+ */
 function pushEntries(): void {
   while (position < neededPosition && !isHashChangePending()) {
     position += 1

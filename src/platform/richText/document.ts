@@ -32,7 +32,7 @@ export interface EditorText {
   text: string
 }
 
-/** Both are "" for a blank text. */
+/** HTML and plain text of a document; both are "" if it is blank. */
 export function editorTextOf(doc: Node): EditorText {
   const box = inertDocument.createElement('div')
   DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: inertDocument }, box)
