@@ -34,7 +34,7 @@ export interface Form {
   isLocked?: boolean
   saves: { last?: object }
   localDraftId: string
-  draftStore?: { markSent(id: string): void }
+  draftStore?: { endSending(id: string): void }
   $options: { onUnload?: (() => void)[] }
 }
 
@@ -201,7 +201,7 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
     /** A closed app saves no more drafts, and forgets which requests were pending. */
     closeApp(form: Form): void {
       form.saveLocalDraft = () => {}
-      form.draftStore?.markSent(form.localDraftId)
+      form.draftStore?.endSending(form.localDraftId)
       wrappers.get(form)!.unmount()
     },
     async save(

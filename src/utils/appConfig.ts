@@ -20,14 +20,14 @@ export function fetchAppConfig(): Promise<AppConfigReply> {
 async function load(): Promise<AppConfigReply> {
   try {
     const { data } = await http.get('/open/app/config', {}, { silent: true, background: true })
-    return read(data)
+    return configOf(data)
   } catch (error) {
     logger.log('[appConfig] 拉取失败，按未配置处理', (error as Error).message)
-    return read({})
+    return configOf({})
   }
 }
 
-function read(data: unknown): AppConfigReply {
+function configOf(data: unknown): AppConfigReply {
   const fields = (typeof data === 'object' ? data : {}) as Record<string, unknown>
   const text = (name: string, otherName: string) => String(fields?.[name] || fields?.[otherName] || '').trim()
   return {

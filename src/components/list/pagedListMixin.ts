@@ -1,7 +1,7 @@
 import { defineComponent, toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
-import { isAtTop } from '@/utils/page/isAtTop'
+import { mayReplaceRows } from '@/utils/page/mayReplaceRows'
 import { withInlineErrors } from '@/utils/request'
 import { mergePages } from './mergePages'
 import type FeedColumns from '@/components/feed/FeedColumns.vue'
@@ -139,7 +139,7 @@ export const pagedListMixin = defineComponent({
           replaces = showsCachedRows = this._wasRefresh = true // a retry starts from the first page
           reply = await reply.freshPage
         }
-        if (!isCurrent() || (request === this._pullRequest && !isAtTop(this))) return
+        if (!isCurrent() || (request === this._pullRequest && !mayReplaceRows(this))) return
         if (reply) this._showListPage(reply, page, replaces)
         else this.listFailed = true
       } catch (error) {
@@ -298,7 +298,7 @@ export const pagedListMixin = defineComponent({
       this.refreshing = true
       const minDuration = new Promise((resolve) => setTimeout(resolve, MIN_INDICATOR_MS))
       const load = this.loadData(true)
-      this._pullRequest = isAtTop(this) ? this._latestListRequest : 0
+      this._pullRequest = mayReplaceRows(this) ? this._latestListRequest : 0
       await Promise.all([load, minDuration])
       this.refreshing = false
     },

@@ -125,7 +125,7 @@ export class DraftStore {
     sendingDrafts.set(this.keyOf(id), request)
   }
 
-  markSent(id: string): void {
+  endSending(id: string): void {
     sendingDrafts.delete(this.keyOf(id))
   }
 
@@ -133,7 +133,7 @@ export class DraftStore {
     return sendingDrafts.has(this.keyOf(id))
   }
 
-  async waitUntilSent(ids: string[]): Promise<void> {
+  async waitWhileSending(ids: string[]): Promise<void> {
     await Promise.allSettled(ids.map((id) => sendingDrafts.get(this.keyOf(id))))
   }
 

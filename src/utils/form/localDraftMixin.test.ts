@@ -240,7 +240,7 @@ test.each([
   },
 )
 
-test('a form that is being sent is no draft, unless sending fails', async () => {
+test('a draft is not restored while its form is being sent, unless that fails', async () => {
   const first = await open()
   first.title = '展会见闻'
   let fail = () => {}
@@ -279,12 +279,12 @@ test('closing a form tells that it is still being sent, unless it has arrived', 
 })
 
 test.each([
-  { state: 'has arrived', isThere: true, text: '甲', offered: '' },
-  { state: 'has arrived and was changed since', isThere: true, text: '乙', offered: '乙' },
-  { state: 'never arrived', isThere: undefined, text: '甲', offered: '甲' },
+  { state: 'has arrived', isThere: true, text: '甲', restored: '' },
+  { state: 'has arrived and was changed since', isThere: true, text: '乙', restored: '乙' },
+  { state: 'never arrived', isThere: undefined, text: '甲', restored: '甲' },
 ])(
-  'after a lost reply, a new form offers "$offered" if the save $state',
-  async ({ isThere, text, offered }) => {
+  'after a lost reply, a new form shows "$restored" if the save $state',
+  async ({ isThere, text, restored }) => {
     const { seen, send } = failingSender()
     const form = await open()
     form.title = '甲'
@@ -293,9 +293,9 @@ test.each([
     form.saveLocalDraft()
 
     const asked = fakeServer(() => ok({ [seen[0]!.clientId]: isThere }))
-    expect(await open()).toMatchObject({ title: offered, loading: false })
+    expect(await open()).toMatchObject({ title: restored, loading: false })
     expect(asked[0]).toMatchObject({ query: { names: seen[0]!.clientId } })
-    expect(drafts()).toHaveLength(offered ? 1 : 0)
+    expect(drafts()).toHaveLength(restored ? 1 : 0)
     if (isThere) expect(await shownToast()).toBe('上次提交的内容已发出')
   },
 )
@@ -320,7 +320,7 @@ test.each([
   },
 )
 
-test('the draft of a deleted entry is offered, even if a newer draft had arrived before its own entry was deleted', async () => {
+test('the draft of a deleted entry is restored, even if a newer draft had arrived before its own entry was deleted', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1 })
   onServer.version = 'a'
   const form = await open('7')
@@ -339,7 +339,7 @@ test('the draft of a deleted entry is offered, even if a newer draft had arrived
   await vi.waitFor(() => expect(next.title).toBe('甲'))
 })
 
-test("a form that arrives while another one is open isn't offered there", async () => {
+test("a form that arrives while another one is open isn't restored there", async () => {
   const first = await open()
   first.title = '展会见闻'
   const sending = first.sendDraft(true, async () => first.formSaved(7))
@@ -376,26 +376,29 @@ test.each([
     over: 'a',
     knows: 0,
   },
-])('a draft of an older version is kept when the conflict dialog is answered by "$answer"', async (row) => {
-  const { confirmed, isDismissed, draftId, over, knows } = row
-  onServer.version = 'a'
-  const form = await open('7')
-  form.title = '改过'
-  form.saveLocalDraft()
-  Object.assign(onServer, { version: 'b', isOut: true })
-  const next = mount(Form).vm
-  vi.spyOn(dialogs, 'modal').mockImplementationOnce(async () => {
-    expect(next).toMatchObject({ title: '旧帖', loading: false })
-    next.saveLocalDraft() // as the autosave does after a second
-    return { confirmed, text: '', isDismissed }
-  })
-  await next.openForm('7')
-  expect(next).toMatchObject({ title: '改过', draftId })
+])(
+  'a draft based on an older version is kept when the conflict dialog is answered by "$answer"',
+  async (row) => {
+    const { confirmed, isDismissed, draftId, over, knows } = row
+    onServer.version = 'a'
+    const form = await open('7')
+    form.title = '改过'
+    form.saveLocalDraft()
+    Object.assign(onServer, { version: 'b', isOut: true })
+    const next = mount(Form).vm
+    vi.spyOn(dialogs, 'modal').mockImplementationOnce(async () => {
+      expect(next).toMatchObject({ title: '旧帖', loading: false })
+      next.saveLocalDraft() // as the autosave does after a second
+      return { confirmed, text: '', isDismissed }
+    })
+    await next.openForm('7')
+    expect(next).toMatchObject({ title: '改过', draftId })
 
-  const { seen, send } = failingSender()
-  await expect(next.sendDraft(true, send)).rejects.toThrow()
-  expect(seen).toMatchObject([{ over, knows }])
-})
+    const { seen, send } = failingSender()
+    await expect(next.sendDraft(true, send)).rejects.toThrow()
+    expect(seen).toMatchObject([{ over, knows }])
+  },
+)
 
 test('a page closed before its record has loaded asks nothing and keeps the draft', async () => {
   onServer.version = 'a'
@@ -462,7 +465,7 @@ test.each([false, true])(
   },
 )
 
-test('a change undone after a lost reply is restored as undone', async () => {
+test('a change that the user undid after a lost reply stays undone', async () => {
   const form = await open('7')
   const { seen, send } = failingSender()
   form.title = '改过'
@@ -521,7 +524,7 @@ test.each([
   expect(seen[0]!.over).toBe(over)
 })
 
-test('a full storage loses the draft, but the form works on', async () => {
+test('with a full storage, the draft is lost, but the form still works', async () => {
   const form = await open()
   form.title = '展会见闻'
   vi.spyOn(console, 'warn').mockImplementation(() => {})

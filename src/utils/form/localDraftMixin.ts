@@ -104,9 +104,9 @@ export const localDraftMixin = (key: string) =>
         this.openedId = this.draftId = parseInt(id ?? '') || 0
         if (this.openedId) return this.loadStored()
 
-        const isFilled = await this.offerDraft(skip, this.draftStore.newFormIds())
-        if (!isFilled) void this.offerOrphanedDrafts(skip)
-        void this.offerFailedDrafts(skip)
+        const isFilled = await this.restoreFirstDraft(skip, this.draftStore.newFormIds())
+        if (!isFilled) void this.restoreOrphanedDraft(skip)
+        void this.restoreFailedDraft(skip)
       },
 
       /** Loads the record, then the draft of its changes. The page hides the form until then. */
@@ -155,7 +155,7 @@ export const localDraftMixin = (key: string) =>
           if (!(await this.resolveConflict(error))) throw error
         } finally {
           this.isSending = false
-          this.draftStore.markSent(id)
+          this.draftStore.endSending(id)
           if (this.isPageClosed) void this.draftStore.lock('')
         }
         return this.sendDraft(isPublished, send)
@@ -207,7 +207,7 @@ export const localDraftMixin = (key: string) =>
       /** Call it after a successful save. With `id` 0, the next save creates a new entry. */
       formSaved(id: number): void {
         if (this.isPageClosed) dialogs.toast('提交成功')
-        this.draftStore.markSent(this.localDraftId)
+        this.draftStore.endSending(this.localDraftId)
         this.draftStore.remove(this.localDraftId)
         const { last, knows } = this.saves
         if (!id) this.resetIds()
@@ -287,7 +287,7 @@ export const localDraftMixin = (key: string) =>
        * Restores the first of these drafts that isn't open in another tab and hasn't reached the server
        * unchanged. Resolves with whether there was one.
        */
-      async offerDraft(skip: string[], ids: string[]): Promise<boolean> {
+      async restoreFirstDraft(skip: string[], ids: string[]): Promise<boolean> {
         this.mayDeleteDraft = true
         this.loading = ids.length > 0
         const storedSaves = await this.draftStore.findStoredSaves(ids)
@@ -296,18 +296,18 @@ export const localDraftMixin = (key: string) =>
           isFilled ||= (await this.draftStore.tryLock(id)) && this.restoreDraft(id, skip, storedSaves)
         this.loading = false
         const lockedId = ids.find((id) => this.draftStore.has(id))
-        if (lockedId && !isFilled) void this.offerWhenUnlocked(lockedId, skip)
+        if (lockedId && !isFilled) void this.restoreWhenUnlocked(lockedId, skip)
         return isFilled
       },
 
       /** Offers a draft when another tab has closed it, if this form is still untouched. */
-      async offerWhenUnlocked(id: string, skip: string[]): Promise<void> {
+      async restoreWhenUnlocked(id: string, skip: string[]): Promise<void> {
         const hasLock = await this.draftStore.lock(id)
-        if (hasLock && this.isUntouched(skip)) await this.offerDraft(skip, [id])
+        if (hasLock && this.isUntouched(skip)) await this.restoreFirstDraft(skip, [id])
       },
 
       /** A deleted entry can't be opened any more, so its drafts are offered in an empty form. */
-      async offerOrphanedDrafts(skip: string[]): Promise<void> {
+      async restoreOrphanedDraft(skip: string[]): Promise<void> {
         const ids = this.draftStore.unsentIds()
         const storedSaves = await this.draftStore.findStoredSaves(ids)
         const isOrphaned = (id: string): boolean =>
@@ -406,16 +406,16 @@ export const localDraftMixin = (key: string) =>
       },
 
       /** Offers earlier forms whose sending fails while this one is open and untouched. */
-      async offerFailedDrafts(skip: string[]): Promise<void> {
+      async restoreFailedDraft(skip: string[]): Promise<void> {
         const sending = this.draftStore.sendingIds()
         await this.awaitSending(sending)
         const failed = sending.filter((id) => this.draftStore.has(id))
-        if (failed.length && this.isUntouched(skip)) await this.offerDraft(skip, failed)
+        if (failed.length && this.isUntouched(skip)) await this.restoreFirstDraft(skip, failed)
       },
 
       async awaitSending(ids: string[]): Promise<void> {
         this.isEarlierSending = ids.length > 0
-        await this.draftStore.waitUntilSent(ids)
+        await this.draftStore.waitWhileSending(ids)
         this.isEarlierSending = false
       },
 

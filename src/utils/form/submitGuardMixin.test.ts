@@ -100,14 +100,14 @@ test('a closing page hides its own loading overlay, once', async () => {
   expect(dialogs.hideLoading).toHaveBeenCalledOnce()
 })
 
-describe('a form', () => {
+describe('sendForm', () => {
   beforeEach(() => {
     privacy.markAgreed()
     setToken('t')
     setUserInfo({ id: 1 })
   })
 
-  test('with errors is not sent, and marks the first invalid field until it is touched', async () => {
+  test('a form with errors is not sent, and marks the first invalid field until it is touched', async () => {
     const form = mount(Page, { attachTo: document.body })
     const send = vi.fn()
     const rules = firstError([
@@ -126,14 +126,14 @@ describe('a form', () => {
     form.unmount()
   })
 
-  test('rejected by the server marks the field that the reply names', async () => {
+  test('a form that the server rejects marks the field that the reply names', async () => {
     const form = mount(Page)
     const refusal = { code: 409, msg: '种类已停用', data: null, field: 'kind' }
     await form.vm.sendForm('save', undefined, () => Promise.reject(new ApiError(refusal.msg, refusal)))
     expect(form.get('fieldset').attributes('aria-invalid')).toBe('true')
   })
 
-  test('repeats its clientId until it has arrived, and ignores a tap right after that', async () => {
+  test('a form repeats its clientId until it has arrived, and ignores a tap right after that', async () => {
     const { vm } = mount(Page)
     const send = vi.fn<(id: string) => Promise<boolean>>()
     const tap = () => vm.sendForm('order', undefined, send)
@@ -148,7 +148,7 @@ describe('a form', () => {
     expect(next).not.toBe(lost)
   })
 
-  test('that is closing sends nothing more', async () => {
+  test('a form that is about to leave its page sends nothing more', async () => {
     const { vm } = mount(Page)
     vm.closeFormIn(1500)
     vi.advanceTimersByTime(1000)

@@ -89,13 +89,13 @@ export const submitGuardMixin = defineComponent({
     },
 
     /** Locks the form after its last submission. */
-    closeForm(): void {
+    lockForm(): void {
       this._lockSubmit(CLOSING_KEY, {})
     },
 
     /** Locks the form, and leaves the page after `ms`, so that the user can read the message. */
     closeFormIn(ms: number, backTo?: PageUrl): void {
-      this.closeForm()
+      this.lockForm()
       this._closeTimer = setTimeout(() => {
         this.releaseSubmitLock(CLOSING_KEY)
         if (isInFront(this)) void goBackOr(backTo)

@@ -47,7 +47,7 @@ test.each([
   }
 })
 
-test('if only covered pages have an overlay, `requireLogin` opens a plain dialog, and the event nothing', async () => {
+test('if only covered pages have an overlay, `requireLogin` opens a plain dialog, but the event does not', async () => {
   overlays('covered')
   answerLoginGuard('/a')
   expect(await shownQuestion()).toBe('')

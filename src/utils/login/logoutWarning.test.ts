@@ -6,7 +6,7 @@ test.each([
   { stored: ['chat_unsent_1', 'user_info', 'unsettled_writes_1'], lost: '未发送的消息' },
   { stored: ['post_local_draft_post_lord4_a_1'], lost: '未提交的内容' },
   { stored: ['typed_order_product_7_1', 'chat_typed_1'], lost: '未提交的内容和未发送的消息' },
-])('with $stored in the storage, it warns about $lost', ({ stored, lost }) => {
+])('with $stored in the storage, the logout dialog warns about $lost', ({ stored, lost }) => {
   localStorage.clear()
   expect(logoutWarning()).toBe('')
   stored.forEach((key) => storage.set(key, {}))

@@ -96,7 +96,7 @@ test.each([
   { body: '<Code>AccessDenied</Code>', status: 400, text: '上传被拒绝，请重试' },
   { body: '<Code>Busy</Code><Message>Try later</Message>', status: 503, text: 'Try later' },
   { body: undefined, status: 0, text: '上传失败(网络异常)' },
-])('$status with $body reads "$text"', ({ body, status, text }) => {
+])('status $status with $body shows the message "$text"', ({ body, status, text }) => {
   expect(ossUploadError(body, status)).toMatchObject({ message: text, noRetry: status === 403 })
 })
 

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { goBackOr } from '@/utils/page/goBack'
-import { isAtTop } from '@/utils/page/isAtTop'
+import { mayReplaceRows } from '@/utils/page/mayReplaceRows'
 import { logger } from '@/utils/logger'
 import { watchForLogout } from '@/utils/login/accountSwitch'
 import { quietly } from '@/utils/request/inlineErrors'
@@ -197,7 +197,8 @@ export const offlineListMixin = defineComponent({
     /** A cached list that is scrolled down stays, until the page is shown again at its top. */
     _reloadAfterOffline(): void {
       if (this.offlineBlocked) logger.log('[offline] 网络恢复，自动重试首屏')
-      else if (this.offlineRendering && isAtTop(this)) logger.log('[offline] 网络恢复，静默刷新缓存内容')
+      else if (this.offlineRendering && mayReplaceRows(this))
+        logger.log('[offline] 网络恢复，静默刷新缓存内容')
       else return
 
       void this.onOfflineRetry()

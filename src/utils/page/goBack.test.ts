@@ -11,7 +11,7 @@ test.each([
   { open: [HUB, 'pages/renzheng/geren', HUB, 'pages/renzheng/geren2'], steps: 1 },
   { open: ['pages/renzheng/geren2'], steps: 0 },
   { open: ['pages/mine/mine', HUB], steps: 0 },
-])('above $open it goes $steps pages back, or else relaunches', async ({ open, steps }) => {
+])('with $open open, `returnTo` goes $steps pages back, or relaunches for 0', async ({ open, steps }) => {
   vi.clearAllMocks()
   vi.mocked(navigation.pages).mockReturnValue(open.map((route) => ({ route }) as navigation.PageHandle))
   await returnTo(`/${HUB}`)

@@ -18,27 +18,27 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  later(1000)
+  advanceClock(1000)
   await navigation.relaunch('/pages/index/index')
   prompted.mockClear()
 })
 
-function later(ms: number): void {
+function advanceClock(ms: number): void {
   vi.setSystemTime(Date.now() + ms)
 }
 
 test('two taps within 500 ms open one page, whatever its query', async () => {
   expect(await navigation.push('/pages/info/info?id=1')).toBe(true)
-  later(400)
+  advanceClock(400)
   expect(await navigation.push('/pages/info/info?id=2')).toBe(false)
-  later(100)
+  advanceClock(100)
   expect(await navigation.push('/pages/info/info?id=3')).toBe(true)
   expect(openPageUrls()).toEqual(['/pages/index/index', '/pages/info/info?id=1', '/pages/info/info?id=3'])
 })
 
 test('a tap works even if the clock has been set back', async () => {
   await navigation.push('/pages/info/info?id=1')
-  later(-HOUR_MS)
+  advanceClock(-HOUR_MS)
   expect(await navigation.push('/pages/info/info?id=2')).toBe(true)
 })
 
@@ -50,12 +50,12 @@ test('after a failure, the same page can be opened in another way at once', asyn
 
 test('a personal page shows one login prompt instead of opening', async () => {
   expect(await navigation.push('/pages/messages/messages?tab=1')).toBe(false)
-  later(200)
+  advanceClock(200)
   expect(await navigation.push('/pages/messages/messages')).toBe(false)
   expect(prompted.mock.calls).toEqual([['/pages/messages/messages?tab=1']])
 
   auth.beginSession('token-1', { userId: 1 })
-  later(500)
+  advanceClock(500)
   expect(await navigation.push('/pages/messages/messages')).toBe(true)
   await navigation.push('/pages/info/info')
   auth.clearLocalAuth()

@@ -12,7 +12,7 @@ test.each([
   { text: 'abc Abc', keyword: 'Abc', shown: 'abc [Abc]' },
   { text: 'abc Abc', keyword: 'ABC', ignoreCase: true, shown: '[abc] [Abc]' },
   { text: '你好', keyword: '', shown: '你好' },
-])('"$keyword" in "$text": $shown', ({ text, keyword, ignoreCase, shown }) => {
+])('"$keyword" is highlighted in "$text": $shown', ({ text, keyword, ignoreCase, shown }) => {
   expect(marked(highlightParts(text, keyword, ignoreCase))).toBe(shown)
 })
 

@@ -39,6 +39,6 @@ test.each([
   ['<img alt="5 > 3" src="a.jpg">', `<img ${POLICY} alt="5 > 3" src="a.jpg">`],
   ['<img src="a.jpg" onerror="steal()">', `<img ${POLICY} src="a.jpg" >`],
   [undefined, ''],
-])('%s becomes %s', (html, normal) => {
+])('%s is normalized to %s', (html, normal) => {
   expect(normalizeHtmlImages(html)).toBe(normal)
 })

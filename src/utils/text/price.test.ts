@@ -17,6 +17,6 @@ test.each([
   [10_000, '1.0万'],
   [12.7, '12'],
   [undefined, '0'],
-])('%s sold reads %s', (count, text) => {
+])('a sales count of %s reads %s', (count, text) => {
   expect(formatSales(count)).toBe(text)
 })

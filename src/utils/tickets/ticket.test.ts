@@ -30,6 +30,6 @@ test.each([
   ['2025-03-08 09:00 ~ 2025-03-09 12:00', '周六 03.08 09:00-03.09 12:00'],
   ['2025-03-08 09:00 ~ 待定', '周六 03.08 09:00'],
   ['', '--'],
-])('"%s" reads "%s"', (activityTime, text) => {
+])('the ticket time "%s" reads "%s"', (activityTime, text) => {
   expect(ticketTime(readTicket({ id: '1', activityTime }))).toBe(text)
 })

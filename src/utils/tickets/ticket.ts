@@ -60,4 +60,4 @@ export function sortTickets(tickets: Ticket[]): Ticket[] {
 export const canRefundLate = ({ isMoved, status }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open
 
-export const refunded = (ticket: Ticket): Ticket => ({ ...ticket, status: TICKET_STATE.refunded })
+export const asRefunded = (ticket: Ticket): Ticket => ({ ...ticket, status: TICKET_STATE.refunded })

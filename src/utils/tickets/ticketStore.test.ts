@@ -5,7 +5,7 @@ import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { offlineTickets } from './ticketStore'
-import { refunded, type Ticket } from './ticket'
+import { asRefunded, type Ticket } from './ticket'
 import { changeTicket, startTicketSync, removeTicket, loadTickets } from './ticketSync'
 
 beforeEach(() => {
@@ -41,7 +41,7 @@ test("a late reply doesn't revert tickets that were refunded or removed meanwhil
   const [first] = await loadTickets(async () => tickets)
   const late = deferredReply<TicketRecord[]>()
   const load = loadTickets(() => late.reply)
-  changeTicket(refunded(first!))
+  changeTicket(asRefunded(first!))
   removeTicket('b')
   late.give(tickets)
 

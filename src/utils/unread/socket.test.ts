@@ -11,9 +11,9 @@ const socket = { send: vi.fn(), close: vi.fn() }
 const server = (): SocketEvents => connect.mock.lastCall![1]
 const fail = new Error('refused') as never
 
-const heard: unknown[] = []
+const emitted: unknown[] = []
 for (const name of ['bz:unread-changed', 'bz:message', 'bz:socket-state'])
-  events.on(name, (payload) => heard.push(payload === undefined ? name : [name, payload]))
+  events.on(name, (payload) => emitted.push(payload === undefined ? name : [name, payload]))
 
 /** Advances the clock to the next attempt, and returns the seconds. */
 function secondsToReconnect(): number {
@@ -35,7 +35,7 @@ beforeEach(() => {
   connect.mockReturnValue(socket)
   startUnreadSocket()
   server().open()
-  heard.length = 0
+  emitted.length = 0
 })
 
 test('starting twice opens one connection, with the token in its URL', () => {
@@ -61,7 +61,7 @@ test.each([
   expect(secondsToReconnect()).toBe(3)
 })
 
-test('only announcements are emitted, each once', () => {
+test('only frames with news become events, one each', () => {
   for (const frame of [
     '{"type":"unread"}',
     '{"type":"message","sessionId":42,"n":1}',
@@ -71,7 +71,7 @@ test('only announcements are emitted, each once', () => {
   ])
     server().message(frame)
   server().message(new ArrayBuffer(4))
-  expect(heard).toEqual(['bz:unread-changed', ['bz:message', { type: 'message', sessionId: 42, n: 1 }]])
+  expect(emitted).toEqual(['bz:unread-changed', ['bz:message', { type: 'message', sessionId: 42, n: 1 }]])
 })
 
 test('a connection stays open while the server answers heartbeats, and is dropped when it is silent', () => {
@@ -84,7 +84,7 @@ test('a connection stays open while the server answers heartbeats, and is droppe
   expect(isUnreadSocketOpen()).toBe(true)
   vi.advanceTimersByTime(25_000)
   expect(socket.close).toHaveBeenCalledOnce()
-  expect(heard).toEqual([['bz:socket-state', false]])
+  expect(emitted).toEqual([['bz:socket-state', false]])
 })
 
 test.each([
@@ -112,7 +112,7 @@ test('a logout closes the connection until the next login', () => {
   events.emit('bz:logout')
   server().close()
   expect(socket.close).toHaveBeenCalledOnce()
-  expect(heard).toEqual([['bz:socket-state', false]])
+  expect(emitted).toEqual([['bz:socket-state', false]])
   expect(secondsToReconnect()).toBe(100)
   startUnreadSocket()
   expect(connect).toHaveBeenCalledTimes(2)

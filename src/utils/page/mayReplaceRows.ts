@@ -7,7 +7,7 @@ import { isInFront } from './isInFront'
 const TOP_TOLERANCE_PX = 40
 
 /** Whether a reply may replace the rows of a list: its page is in front, and scrolled to the top. */
-export function isAtTop(owner: Pick<ComponentPublicInstance, '$el' | '$page'>): boolean {
+export function mayReplaceRows(owner: Pick<ComponentPublicInstance, '$el' | '$page'>): boolean {
   const list = pageOf(owner).querySelector('.pull-to-refresh')
   return isInFront(owner) && (!list || (scrollAreaOf(list)?.scrollTop ?? 0) <= TOP_TOLERANCE_PX)
 }
