@@ -26,7 +26,7 @@ export interface ArtDrawing {
   density?: number
 }
 
-/** A drawn person, where no photo is known. */
+/** A drawn person, in place of a photo. */
 export interface PortraitDrawing {
   portrait: Portrait
   size: number

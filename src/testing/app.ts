@@ -1,7 +1,7 @@
 import { type ComponentOptions, h } from 'vue'
 import * as navigation from '@/platform/navigation'
 
-/** Starts an app with empty pages, once per test file. `behaviour` is a mixin for all pages. */
+/** Starts an app with empty pages. Call it once per test file. `behaviour` is a global mixin. */
 export async function startEmptyApp(paths: string[], behaviour: ComponentOptions = {}): Promise<void> {
   const host = document.createElement('div')
   host.id = 'app'

@@ -12,7 +12,7 @@ export interface SeenRequest {
 export interface FakeReply {
   status?: number
   headers?: Record<string, string>
-  /** Sent as JSON, except for text. */
+  /** Sent as JSON; a string is sent unchanged. */
   body?: unknown
 }
 

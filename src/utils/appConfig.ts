@@ -11,7 +11,7 @@ export interface AppConfigReply {
 
 let pending: Promise<AppConfigReply> | null = null
 
-/** Loads the current details from the server. Concurrent calls share one request. Never rejects. */
+/** Loads the operator's details from the server. Concurrent calls share one request. Never rejects. */
 export function fetchAppConfig(): Promise<AppConfigReply> {
   pending ??= load().finally(() => (pending = null))
   return pending

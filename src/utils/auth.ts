@@ -125,7 +125,7 @@ function endSession(how: { expired: boolean }): void {
   events.emit('bz:logout')
   const token = session.getToken()
   const isAlreadySent = loggingOutToken !== null && (token === loggingOutToken || !token)
-  if (!isAlreadySent) void sendLogout(token, how) // before the next line removes the token
+  if (!isAlreadySent) void sendLogout(token, how) // before `clearLocalAuth` removes the token
 
   clearLocalAuth(how)
   clearSessionCookie()
@@ -147,8 +147,8 @@ async function sendLogout(token: string, { expired }: { expired: boolean }): Pro
 }
 
 /**
- * Opens the login page, which returns to `target` or else to the current page. It replaces a personal page,
- * unless that has unsaved input.
+ * Opens the login page, which returns to `target` or else to the current page. The login page replaces a page that
+ * requires a login, unless that has unsaved input.
  */
 async function redirectToLogin(target = ''): Promise<void> {
   if (!privacy.isAgreed()) return privacy.promptAgree('登录需要同意《服务协议》与《隐私政策》后才能使用。')
@@ -176,7 +176,7 @@ async function openLogin(target: string): Promise<unknown> {
   return navigation.push(url).catch(() => navigation.redirect(url))
 }
 
-/** URL of the current page; empty before the first one. */
+/** URL of the current page; empty before the first page opens. */
 function getCurrentPageUrl(): string {
   return navigation.pages().at(-1)?.fullPath ?? ''
 }

@@ -22,7 +22,10 @@ const TECHNICAL_MESSAGE = /错误页面|error|https?:\/\//i
 
 const failureResult = (msg: string): CardSendResult => ({ ok: false, duplicate: false, data: null, msg })
 
-/** Sends a request to exchange business cards. Shows failures as a toast; the caller confirms a success. */
+/**
+ * Sends a request to exchange business cards. Shows a toast for a failure or duplicate; the caller confirms a
+ * success.
+ */
 export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult> {
   if (!targetUserId) {
     dialogs.toast('用户信息加载中')

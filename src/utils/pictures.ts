@@ -9,7 +9,7 @@ export const STICKY_BACK_ICON = '/static/img/ico_sticky_back.svg'
 export const STICKY_SHARE_ICON = '/static/img/ico_sticky_share.svg'
 export const SHARE_ICON_2 = '/static/img/icofenxiang2.png'
 export const BANNER_BACK_ICON = '/static/img/ico_banner_back.svg'
-/** Background of the share button on banners, below `BANNER_SHARE_ICON_2`. */
+/** Background of the share button on banners, behind `BANNER_SHARE_ICON_2`. */
 export const BANNER_SHARE_ICON_1 = '/static/img/ico_banner_share1.svg'
 export const BANNER_SHARE_ICON_2 = '/static/img/ico_banner_share2.svg'
 export const ICON_HOMEPAGE_BACK = '/static/img/user01.png'

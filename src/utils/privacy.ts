@@ -95,7 +95,7 @@ function isPrivacyFreePage(path: string): boolean {
   return PRIVACY_FREE_PAGES.includes(routeOf(path))
 }
 
-/** Login pages, without the legal texts in the same folder. */
+/** Whether a page is part of the login, unlike the legal texts in the same folder. */
 function isLoginEntryPage(path: string): boolean {
   const route = routeOf(path)
   return route.startsWith('pages/login/') && !LEGAL_LOGIN_PAGES.includes(route)
@@ -125,7 +125,7 @@ function promptAgree(text = PROMPT_TEXT): void {
   else void askInDialog(text)
 }
 
-/** Prompts for consent when the user starts something that browse-only mode doesn't allow. */
+/** Prompts for consent when the user starts something that requires it. */
 function promptForUse(): void {
   promptAgree(getMode() === 'none' ? UNDECIDED_TEXT : BROWSING_TEXT)
 }

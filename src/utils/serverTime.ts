@@ -3,7 +3,7 @@ import { countOf } from '@/utils/text/counts'
 
 const KEY = 'follow_badge_clock_v1' // named after its first use
 
-/** Replies have the time in whole seconds, and take a moment to arrive. */
+/** Smaller differences are ignored: replies have the time in whole seconds, and take a moment to arrive. */
 const TOLERANCE_MS = 3000
 
 /** The server's and the phone's time at the same moment, in epoch ms. */

@@ -1,4 +1,4 @@
-/** Short, because the user is waiting to learn whether a submission has arrived. */
+/** Timeout of `withFallback`. Short, because the user is waiting to learn whether a submission has arrived. */
 const FALLBACK_TIMEOUT_MS = 4000
 
 /** Returns the reply, or `fallback` if the request fails or takes too long. */

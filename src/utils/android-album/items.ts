@@ -2,7 +2,7 @@ import { type DeviceAlbum, gallery, type MediaRow, type MediaType } from '@/plat
 import { peekThumb } from './thumbs'
 import type { AlbumItem, GalleryAlbum } from './types'
 
-/** A page of photos or videos, newest first, with their total number. `album` null means all albums. */
+/** A page of photos or videos, newest first, and their total number in `album`; null means all albums. */
 export async function loadItems(
   type: MediaType,
   album: string | null,

@@ -11,7 +11,7 @@ interface Job {
 }
 
 const THUMB_SIZE_PX = 512
-/** Phones can only decode a few videos at a time. */
+/** Maximum number of thumbnails created at a time. Phones have few video decoders. */
 const MAX_CONCURRENT = { image: 3, video: 1 }
 const SCROLL_DEBOUNCE_MS = 200
 
@@ -26,13 +26,13 @@ const temporaryThumbs = new Map<string, string>()
 const pathOf = (type: MediaType, mediaId: string): string =>
   `${ALBUM_FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
 
-/** The cached thumbnail; empty if there is none. */
+/** Path of the cached thumbnail; empty if there is none. */
 export function peekThumb(type: MediaType, mediaId: string): string {
   const path = pathOf(type, mediaId)
   return temporaryThumbs.get(path) ?? (files.exists(path) ? path : '')
 }
 
-/** Queues the creation of a thumbnail, which sets `item.thumb`. Returns a function that cancels it. */
+/** Queues the creation of a thumbnail, which sets `item.thumb`. Returns a function that removes it from the queue. */
 export function queueThumb(item: AlbumItem, index: number): () => void {
   const job = { item, index }
   jobs.push(job)
@@ -40,7 +40,10 @@ export function queueThumb(item: AlbumItem, index: number): () => void {
   return () => (jobs = jobs.filter((other) => other !== job))
 }
 
-/** Pauses the queue while the grid scrolls. Afterwards, visible items come first. */
+/**
+ * Call it when the grid scrolls: pauses the queue until scrolling ends. Then album covers and visible items come
+ * first.
+ */
 export function pauseThumbs(firstVisibleIndex: number): void {
   firstVisible = firstVisibleIndex
   clearTimeout(scrollTimer)

@@ -41,7 +41,7 @@ export const confirmDialogMixin = defineComponent({
   },
 
   methods: {
-    /** Replaces a question that is still open. */
+    /** Asks a question, in place of one that is still open. */
     openConfirm(question: string | ConfirmOptions, callback?: ConfirmCallback): void {
       const options = typeof question === 'string' ? { content: question } : question
       this.confirmTitle = options.title || '提示'

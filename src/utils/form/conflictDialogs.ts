@@ -1,9 +1,9 @@
 import * as dialogs from '@/platform/dialogs'
 
-/** Undefined if the user has chosen neither. */
+/** The user's answer to a version conflict; undefined if the question was dismissed. */
 type Choice = 'overwrite' | 'saveAsNew' | undefined
 
-/** Version conflict: the entry was changed elsewhere. */
+/** Version conflict: the entry was changed elsewhere. Asks whether to replace it or keep both versions. */
 export async function askToOverwrite(): Promise<Choice> {
   const { confirmed, isDismissed } = await dialogs.modal({
     title: '内容已在别处修改',

@@ -1,9 +1,8 @@
 import { isRecord } from './localDrafts'
 
 /**
- * Deep defaults for a draft from an earlier version of the app. Fields added since come from `current`, and
- * within rows of a list from the first row in `empty`. Values that are null or an empty list in `empty`, such
- * as a place, stay as they were stored.
+ * Completes a draft from an earlier version of the app: missing fields come from `current`, those within list rows
+ * from the first row in `empty`. Values that are null or an empty list in `empty`, such as a place, stay as stored.
  */
 export function withDeepDefaults(stored: unknown, empty: unknown, current = empty): unknown {
   if (stored === undefined) return structuredClone(current)

@@ -20,7 +20,7 @@ export interface StoredDraft {
   fields: LocalDraft
   begunAt?: string
   isNew: boolean
-  /** 0 without an entry, or while its id is unknown after a lost reply. */
+  /** Id of the entry on the server; 0 if there is none, or if a lost reply left it unknown. */
   entryId: number
   saves: SaveVersions
 }
@@ -34,12 +34,12 @@ export type StoredSaves = Record<string, boolean> | undefined
 /** Maximum wait for the lock of a draft: a tab that closes or reloads needs a moment to release it. */
 const LOCK_TIMEOUT_MS = 500
 
-/** Running requests by the storage key of their draft, which is only offered again if the request fails. */
+/** Running requests by the storage key of their draft, which is only restored if the request fails. */
 const sendingDrafts = new Map<string, Promise<unknown>>()
 
 /**
- * Autosaved drafts of one kind of form, stored on the device for one user. An open form locks its draft, so
- * that no other tab offers it.
+ * Autosaved drafts of one kind of form, stored on the device for one user. An open form locks its draft, so that no
+ * other tab restores it.
  */
 export class DraftStore {
   private lockedKey = ''
@@ -83,7 +83,7 @@ export class DraftStore {
     return newestFirst(ids, this.kind, this.owner).filter((id) => !this.isSending(id))
   }
 
-  /** Drafts to offer in an empty form: of new entries, unless the user knows that they are public. */
+  /** Drafts to restore in an empty form: of new entries, unless the user knows that they are public. */
   newFormIds(): string[] {
     return this.unsentIds().filter((id) => {
       const { isNew, entryId, saves } = this.read(id)
@@ -104,7 +104,10 @@ export class DraftStore {
     return versions.length ? withFallback(undefined, findStoredSaves(versions)) : {}
   }
 
-  /** Waits until no other tab has the draft open. False if this form has locked another one meanwhile. */
+  /**
+   * Releases the locked draft, and locks this one once no other tab has it open; "" only releases. Resolves with
+   * false if the form has locked another draft meanwhile.
+   */
   async lock(id: string): Promise<boolean> {
     const key = id && this.keyOf(id)
     if (key !== this.lockedKey) {
@@ -116,7 +119,7 @@ export class DraftStore {
     return key === this.lockedKey
   }
 
-  /** False if another tab has the draft open, or has sent it meanwhile. */
+  /** Locks a draft. False if another tab has it open, or has sent or deleted it meanwhile. */
   async tryLock(id: string): Promise<boolean> {
     return (await withTimeout(this.lock(id), LOCK_TIMEOUT_MS, false)) && this.has(id)
   }
@@ -137,7 +140,7 @@ export class DraftStore {
     await Promise.allSettled(ids.map((id) => sendingDrafts.get(this.keyOf(id))))
   }
 
-  /** Drafts that earlier forms are still sending: of this entry, or by default of new ones. */
+  /** Drafts that earlier forms are still sending: of an entry, or by default of new ones. */
   sendingIds(entryId = 0): string[] {
     return idsIn([...sendingDrafts.keys()], this.kind, this.owner).filter((id) => {
       const draft = this.read(id)

@@ -12,7 +12,7 @@ const allDrafts = (): Record<string, string> => storage.get<Record<string, strin
 /** The text that the user left unsent in a field, such as in a conversation. */
 export const getFieldDraft = (field: string): string => allDrafts()[field] ?? ''
 
-/** An empty text deletes the draft. Nothing is saved after a logout, nor for the next user. */
+/** An empty text deletes the draft. Nothing is saved after a logout, or once another user has signed in. */
 export function saveFieldDraft(field: string, text: string): void {
   if (!field || !localDataOwner() || hasAccountChanged() || text === getFieldDraft(field)) return
 

@@ -10,17 +10,17 @@ const PANEL_SHARE = 0.4
 const MIN_PANEL_PX = 240
 const MAX_PANEL_PX = 420
 
-/** Height of the last keyboard: the next bar starts in its final position. */
+/** Height of the last keyboard, so that the next input bar starts in its final position. */
 let lastKeyboardPx = device.info().platform === 'web' ? 0 : DEFAULT_KEYBOARD_PX
 
 /**
- * For an input bar above the keyboard or a panel, such as emoji. Both get the same height, which avoids a
- * layout shift when they replace each other: use `spaceBelow` as the height of the element below the bar.
+ * For an input bar above the keyboard or a panel, such as the emoji panel. Both get the same height, which avoids a
+ * layout shift when one replaces the other: use `spaceBelow` as the height of the element below the bar.
  */
 export const keyboardRoomMixin = defineComponent({
   data() {
     return {
-      /** 0 while a panel is open. */
+      /** 0 while the keyboard is closed or a panel has its place. */
       keyboardHeight: 0,
       /** Height of the keyboard, or of the panel in its place. */
       emojiPanelHeight: lastKeyboardPx,

@@ -32,8 +32,8 @@ const DEBOUNCE_MS = 1000
 const NOT_FOUND = 404
 
 /**
- * Autosaved drafts with optimistic concurrency control: stores the form on the device until the server has
- * saved it, and never overwrites a newer change. The page calls `openForm` when it loads, lists its fields in
+ * Autosaved drafts with optimistic concurrency control: stores the form on the device until the server has saved it,
+ * and never overwrites a newer change unasked. The page calls `openForm` when it loads, lists its fields in
  * `localDraftFields`, and sends them within `sendDraft`. `key` identifies the kind of form.
  */
 export const localDraftMixin = (key: string) =>
@@ -42,12 +42,12 @@ export const localDraftMixin = (key: string) =>
       return {
         /** Id of the entry on the server; 0 for a new one. */
         draftId: 0,
-        /** `draftId` when the form was opened; 0 once it has become a new entry. */
+        /** `draftId` when the form was opened; 0 once the form has become a new entry. */
         openedId: 0,
         draftStore: markRaw(new DraftStore(key)),
         /** Id of the draft on the device. */
         localDraftId: randomId(),
-        /** Begun as a new entry that isn't published yet: its draft is offered in empty forms. */
+        /** Begun as a new entry that isn't published yet: its draft is restored in empty forms. */
         isNew: true,
         saves: noVersions() as SaveVersions,
         /** The last save of a restored draft has reached the server, or may have. */
@@ -72,7 +72,7 @@ export const localDraftMixin = (key: string) =>
     },
 
     created() {
-      // The system may end the app without any event.
+      // Autosave: the system may end the app without any event.
       this.$watch(this.currentForm, () => {
         clearTimeout(this.draftTimer)
         this.draftTimer = setTimeout(this.saveLocalDraft, DEBOUNCE_MS)
@@ -96,8 +96,9 @@ export const localDraftMixin = (key: string) =>
 
     methods: {
       /**
-       * `skip` names fields that the page fills from its address. A draft doesn't overwrite them, unless it
-       * was written at the same address, as before a login or a restart.
+       * Loads the entry, or opens a new form without `id`, and restores the draft. `skip` names fields that the page
+       * fills from its address: only a draft written at the same address, as before a login or a restart, overwrites
+       * them.
        */
       async openForm(id: string | undefined, skip: string[] = []): Promise<void> {
         this.savedForm = this.emptyForm = this.currentForm()
@@ -109,7 +110,7 @@ export const localDraftMixin = (key: string) =>
         void this.restoreFailedDraft(skip)
       },
 
-      /** Loads the record, then the draft of its changes. The page hides the form until then. */
+      /** Loads the record, then restores the draft of its changes. The page hides the form while `loading` is set. */
       async loadStored(): Promise<void> {
         this.loading = true
         this.loadFailed = false
@@ -134,8 +135,9 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Sends the form, to publish it or as a draft; `send` passes the version fields on. Meanwhile, it isn't
-       * offered as a draft. If the entry has changed elsewhere, the user chooses, and the form is sent again.
+       * Sends the form, to publish it or as a draft; `send` passes the version fields on. Meanwhile, other forms
+       * don't restore its draft. If the entry has changed elsewhere, the user decides whether and how to send the
+       * form again.
        */
       async sendDraft<Result>(
         isPublished: boolean,
@@ -161,7 +163,10 @@ export const localDraftMixin = (key: string) =>
         return this.sendDraft(isPublished, send)
       },
 
-      /** If the restored draft may already be published, changed content becomes a new entry. */
+      /**
+       * Assigns the id of the next save. If the restored draft may already be published, changed content becomes a
+       * new entry.
+       */
       assignVersion(isPublished: boolean): void {
         const hash = this.formHash(this.currentFields())
         const { last } = this.saves
@@ -243,7 +248,7 @@ export const localDraftMixin = (key: string) =>
         return `${textHash(text)}_${text.length}`
       },
 
-      /** Saves the draft, or deletes it if the form is unchanged since it was loaded or saved. */
+      /** Saves the draft, or deletes it if the form is empty or unchanged since it was loaded or saved. */
       saveLocalDraft(): void {
         if (this.draftStore.hasOwnerLoggedOut) return
 
@@ -278,7 +283,7 @@ export const localDraftMixin = (key: string) =>
         if (this.isEmptied() && !this.isSending) this.resetIds()
       },
 
-      /** The user has emptied a new form: what they type next is another entry. */
+      /** Whether a new form is empty: what the user types next is another entry. */
       isEmptied(): boolean {
         return this.isNew && this.currentForm() === this.emptyForm
       },
@@ -300,13 +305,13 @@ export const localDraftMixin = (key: string) =>
         return isFilled
       },
 
-      /** Offers a draft when another tab has closed it, if this form is still untouched. */
+      /** Restores a draft when another tab has closed it, if this form is still untouched. */
       async restoreWhenUnlocked(id: string, skip: string[]): Promise<void> {
         const hasLock = await this.draftStore.lock(id)
         if (hasLock && this.isUntouched(skip)) await this.restoreFirstDraft(skip, [id])
       },
 
-      /** A deleted entry can't be opened any more, so its drafts are offered in an empty form. */
+      /** A deleted entry can't be opened any more, so its draft is restored in an empty form. */
       async restoreOrphanedDraft(skip: string[]): Promise<void> {
         const ids = this.draftStore.unsentIds()
         const storedSaves = await this.draftStore.findStoredSaves(ids)
@@ -349,8 +354,8 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Restores the draft of this record. If the record has changed elsewhere, the user chooses. Drafts that
-       * have reached the server are deleted; the others of a locked record wait until it is unlocked.
+       * Restores the draft of the loaded record, unless the record is locked: then the draft waits. If the record has
+       * changed elsewhere, the user chooses. Drafts that have reached the server unchanged are deleted.
        * `equalVersion` is an earlier version with the same content.
        */
       async restoreChanges(
@@ -387,7 +392,7 @@ export const localDraftMixin = (key: string) =>
         this.mayDeleteDraft = !isLocked
       },
 
-      /** `skip` as in `openForm`. */
+      /** Fills the form from a draft; `skip` as in `openForm`. */
       fillFromDraft(
         id: string,
         { begunAt, fields, isNew, entryId, saves }: StoredDraft,
@@ -405,7 +410,7 @@ export const localDraftMixin = (key: string) =>
         if (skipped.length) this.detachFromEntry() // the page's own values make it a new entry
       },
 
-      /** Offers earlier forms whose sending fails while this one is open and untouched. */
+      /** Restores an earlier form whose sending fails while this one is open and untouched. */
       async restoreFailedDraft(skip: string[]): Promise<void> {
         const sending = this.draftStore.sendingIds()
         await this.awaitSending(sending)

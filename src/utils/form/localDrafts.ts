@@ -30,7 +30,10 @@ const ENTRY_ID = /^\d{1,16}$/
 export const draftKeyOf = (key: string, id: number | string, owner: string): string =>
   ['post_local_draft', key, id, owner].filter(Boolean).join('_')
 
-/** Ids of the drafts with these storage keys. Earlier app versions used the entry's id, if there was one. */
+/**
+ * Ids of the user's drafts for one kind of form, among these storage keys. Earlier app versions used the entry's id,
+ * if there was one.
+ */
 export function idsIn(draftKeys: string[], key: string, owner: string): string[] {
   const [prefix = '', suffix = ''] = draftKeyOf(key, '|', owner).split('|')
   return draftKeys
@@ -62,7 +65,9 @@ export function readDraft(draftKey: string): LocalDraft & DraftMetadata {
   return isRecord(draft) ? draft : {}
 }
 
-/** State of a draft's entry. In the oldest format, all saves had the draft's id. */
+/**
+ * State of a draft's entry, also from older formats. One of these used the draft's id as the version id of all saves.
+ */
 export function serverStateOf(draft: DraftMetadata, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
   if (saves) {
@@ -77,7 +82,7 @@ export function serverStateOf(draft: DraftMetadata, id: string) {
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Removes photos that no longer exist on the device. */
+/** Removes picked files that were never uploaded and no longer exist on the device. */
 export function withoutLostFiles(value: unknown): any {
   if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(withoutLostFiles)
   if (!isRecord(value) || 'path' in value) return value
@@ -85,7 +90,6 @@ export function withoutLostFiles(value: unknown): any {
   return Object.fromEntries(existing.map(([name, item]) => [name, withoutLostFiles(item)]))
 }
 
-/** Whether this is a picked file that was never uploaded and no longer exists on the device. */
 function isLost(value: unknown): boolean {
   const { path, src } = isRecord(value) ? value : { path: value, src: '' }
   return !src && typeof path === 'string' && LOCAL_FILE.test(path) && !files.exists(path)

@@ -3,8 +3,8 @@ import * as dialogs from '@/platform/dialogs'
 const MAX_VALUE = 1_000_000
 
 /**
- * Cleans a number while it is typed, with at most two decimals. A comma before three digits separates
- * thousands. Any other comma stays as the decimal separator: some keyboards have no point.
+ * Cleans a price while it is typed: at most two decimals, and at most `MAX_VALUE`. A comma before three digits
+ * separates thousands and is removed. Any other stays as the decimal separator: some keyboards have no point.
  */
 export function cleanYuan(text: string, tip = '最多可填100万'): string {
   const characters = text
@@ -21,7 +21,7 @@ export function cleanYuan(text: string, tip = '最多可填100万'): string {
   return String(MAX_VALUE)
 }
 
-/** Converts a typed number for `Number()`: with a decimal point, and none at the end. */
+/** Converts a typed number for `Number()`: a decimal comma becomes a point, and a final one is removed. */
 export const toDecimalPoint = (number: string): string => number.replace(',', '.').replace(/\.$/, '')
 
 /**

@@ -35,8 +35,8 @@ export interface OrderDraft {
 }
 
 /**
- * Autosaved draft of an order, a booking or a sign-up, kept for a day at most. Call it when the form has its
- * initial values. If an earlier order has arrived without a reply, the user can view it or place another.
+ * Autosaved draft of an order, a booking or a sign-up, kept for a day at most. Call it when the form has its initial
+ * values. If an earlier order has arrived but its reply was lost, the user can view it or place another.
  */
 export function keepOrderDraft(page: FormPage, options: Options): OrderDraft {
   const { name, fields, hasArrived, show, isSingle } = options

@@ -25,7 +25,7 @@ export interface GuardOptions {
   maxWait?: number
 }
 
-/** Maximum delay of a second tap that still belongs to the form that has just arrived. */
+/** Taps within this time after a form has arrived are dropped: they belong to the same double tap. */
 const DOUBLE_TAP_MS = 500
 
 const CLOSING_KEY = 'form-closing'

@@ -46,10 +46,13 @@ export async function isLocationPermissionDenied(): Promise<boolean> {
   return authorization === 'denied'
 }
 
-/** The system's location switch; on if it can't be read. */
+/** Whether the system's location switch is on; true if it can't be read. */
 export const isSystemLocationEnabled = location.isServiceOn
 
-/** Rejects if the user refuses. Only Android needs it: elsewhere, the system asks when a position is requested. */
+/**
+ * Asks for the permission on Android, and rejects if the user refuses. Elsewhere, the system asks when a position is
+ * requested.
+ */
 export async function requestLocationPermission(): Promise<void> {
   if (runtime.osName !== 'Android') return
 

@@ -25,9 +25,9 @@ export interface IpPlace extends Place {
 type Timestamped<T> = T & { ts: number }
 
 interface LocationCacheRecord {
-  /** By coordinate system. Older versions of the app also stored WGS-84. */
+  /** Last fix by coordinate system. Older versions of the app also stored WGS-84. */
   coords: Record<string, Timestamped<Fix>>
-  /** By grid cell of about 1 km. */
+  /** Places by grid cell of about 1 km. */
   geo: Record<string, Timestamped<Place>>
   ip: Timestamped<IpPlace> | null
   /** Last successful availability check. */
@@ -39,7 +39,7 @@ const COORDINATE_TYPE = 'gcj02'
 const MAX_CELLS = 60
 const MAX_ERROR_METRES = 10_000
 
-/** Maximum age of each part, in ms. */
+/** Maximum age of cached data, in ms. */
 export const LOCATION_CACHE_TTL = {
   coord: 2 * MINUTE_MS,
   geo: 30 * MINUTE_MS,

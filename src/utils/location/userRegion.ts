@@ -10,7 +10,7 @@ import { getGpsCoordinates } from './position'
 
 export type ProvinceCityResult = IpPlace
 
-/** Beijing, if the position is unknown. */
+/** Position of Beijing, used if the user's position is unknown. */
 export const DEFAULT_LATITUDE = 39.9042
 export const DEFAULT_LONGITUDE = 116.4074
 

@@ -30,8 +30,8 @@ export function watchForLogout(): () => boolean {
 }
 
 /**
- * Restarts the app for the next user. On a slow network, the old page runs on for seconds: a late reply must
- * not store data of the last user, or overwrite the next one's.
+ * Restarts the app for the next user, and blocks the storage until then. On a slow network, the old page runs on for
+ * seconds: a late reply must not store data of the last user, or overwrite the next one's.
  */
 export function restartForNextUser(page = ''): void {
   storage.freeze()

@@ -36,7 +36,10 @@ export async function showLoginConfirm(target = ''): Promise<void> {
   if (confirmed) await auth.redirectToLogin(target)
 }
 
-/** Prompts for a login (in browse-only mode, for consent), after which `target` or this page opens. */
+/**
+ * Prompts for a login, after which `target` or the current page opens. In browse-only mode, prompts for consent
+ * instead.
+ */
 export function requireLogin(target = ''): void {
   if (privacy.isBrowsing()) return privacy.promptForUse()
 
@@ -59,7 +62,7 @@ export function answerLoginGuard(target = ''): void {
   else void showLoginConfirm(target)
 }
 
-/** Closes all login prompts when another page is shown. */
+/** Closes all login prompts. Called when a page is shown. */
 export function resetLoginModals(): void {
   for (const modal of liveLoginModals) {
     try {

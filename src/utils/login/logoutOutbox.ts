@@ -7,7 +7,7 @@ import { clearSearchHistory } from '@/utils/searchHistory'
 import { ALBUM_FOLDER, keysUnder, LAST_VIEW_PREFIX, STICKERS_KEY } from './userData'
 
 /**
- * Outbox of logouts that the server hasn't confirmed: until then, it shows the user's position to others.
+ * Outbox of logouts that may not have reached the server, which then still shows the user's position to others.
  * Stores hashes of the tokens, which can only end their sessions.
  */
 const KEY = 'pending_logouts'

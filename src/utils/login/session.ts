@@ -57,7 +57,10 @@ export function changeUserInfo(change: Partial<LoggedInUser>): void {
   if (user) setUserInfo({ ...user, ...change })
 }
 
-/** Remembers the user of an expired session, whose drafts are restored at their next login. */
+/**
+ * Removes the user's record when the session has expired. Keeps their id, because their drafts are restored at the
+ * next login.
+ */
 export function removeUserInfo(): void {
   const user = localDataOwner()
   if (user) storage.setWithFallback(EXPIRED_USER_KEY, user) // first: other tabs read it when the record is gone

@@ -10,7 +10,7 @@ import { clearRemovedSearchWords } from '@/utils/searchHistory'
 import { DAY_MS } from '#shared/durations'
 import { localDataOwner } from './session'
 
-/** Records of lazy-loaded modules, which can't clear them themselves if they aren't loaded. */
+/** Storage keys of lazy-loaded modules, which can't clear their data while they aren't loaded. */
 const PAGE_DATA_KEYS = [
   CACHE_KEYS.verification,
   'card_yu_set',

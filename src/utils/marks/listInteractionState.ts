@@ -46,7 +46,7 @@ function setLordIdState(
   else ids.delete(id)
 }
 
-/** Stores a like or favourite, and updates all open lists. */
+/** Stores a changed like or favourite, and updates all open lists. */
 function broadcastInteraction({ lordId, lordid, kind, active, count }: InteractionChange): void {
   const id = String(lordId ?? lordid ?? '')
   if (!id) return

@@ -17,7 +17,7 @@ const PATH = '/open/mine/match/setting'
 const newState = () => ({
   /** Last settings from the server; null if they are only known from storage. */
   confirmed: null as MatchSettings | null,
-  /** Settings with all unsaved changes; null if there are none. */
+  /** Settings including all unsaved changes; null if there are none. */
   optimistic: null as MatchSettings | null,
   /** Changes since the current save began. */
   unsent: null as MatchSettingsChange | null,
@@ -29,7 +29,7 @@ let state = newState()
 
 events.on('bz:logout', () => (state = newState()))
 
-/** The settings with unsaved changes; null until they have been loaded on this device. */
+/** The settings, including unsaved changes; null until they have been loaded on this device. */
 export const cachedMatchSettings = (): MatchSettings | null => state.optimistic ?? confirmedSettings()
 
 function confirmedSettings(): MatchSettings | null {

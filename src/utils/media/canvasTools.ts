@@ -23,7 +23,7 @@ export interface TextStyle {
 const FONT =
   "-apple-system, BlinkMacSystemFont, 'PingFang SC', 'Helvetica Neue', Helvetica, 'Microsoft YaHei', sans-serif"
 
-/** Per picture. Short, because the user is waiting for the drawing. */
+/** Timeout per picture. Short, because the user is waiting for the drawing. */
 const LOAD_TIMEOUT_MS = 3000
 
 /** Loads the first picture that is available; null if there is none. */

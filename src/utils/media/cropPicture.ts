@@ -47,7 +47,7 @@ async function load(picture: string): Promise<string> {
   }
 }
 
-/** Picture paths from a page's query, which contains records of the album or of `pictureQuery`. */
+/** Picture paths in a query parameter that contains items of the album picker or the result of `pictureQuery`. */
 export function picturesIn(query: string | undefined): string[] {
   try {
     const items = JSON.parse(query ?? '[]') as { path?: string; thumb?: string; src?: string }[]

@@ -12,10 +12,10 @@ interface CachedImage {
   s: number
 }
 
-/** By URL. */
+/** The saved index: cached pictures by URL. */
 type ImageCacheIndex = Record<string, CachedImage>
 
-/** In CSS px. */
+/** Default width of a cover, in CSS px. */
 const CARD_WIDTH = 176
 
 const KEY = 'bz_img_cache_index_v1'
@@ -28,7 +28,7 @@ const SAVE_DELAY_MS = 3000
 
 const LOCAL_PATH = /^(\/static\/|data:|blob:|_doc\/)/
 
-/** By URL, which includes the shown size. */
+/** Cached pictures by URL, which includes the shown size. */
 const index = new Map<string, CachedImage>()
 const queue: string[] = []
 /** Queued or downloading. */
@@ -86,12 +86,12 @@ function imageCacheSrc(url: string): string {
   return cached
 }
 
-/** A cover or avatar, resized to its shown width in CSS px. */
+/** Like `imageCacheSrc`, for a cover or avatar that is shown `width` CSS px wide. */
 function cachedCover(url: string, width?: number): string {
   return imageCacheSrc(resizedImageUrl(url, width || CARD_WIDTH))
 }
 
-/** A picture, resized to its shown height in CSS px; 0 keeps its size. */
+/** Like `imageCacheSrc`, for a picture that is shown `height` CSS px high; 0 keeps its original size. */
 function cachedCoverFit(url: string, height = 0): string {
   return imageCacheSrc(fittedImageUrl(url, height))
 }

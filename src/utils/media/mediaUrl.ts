@@ -52,7 +52,7 @@ function rendition(url: string, side: 'w' | 'h', cssPx: number): string {
   return `${url}?x-oss-process=image/resize,${side}_${pixels}/quality,q_85`
 }
 
-/** The cover of an uploaded video is stored beside it. Takes and returns a key or URL. */
+/** Key or URL of an uploaded video's cover, which is stored beside it. Takes the key or URL of the video. */
 export const coverOf = (video: string): string => video.replace(/\.\w+$/, '_cover.jpg')
 
 /** Converts the URL of an uploaded file back to its object key, which the server stores. */

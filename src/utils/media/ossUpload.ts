@@ -82,7 +82,7 @@ export async function uploadMedia(
       '/open/file/upload',
       path,
       'file',
-      { type: kind, direct: '1' }, // not a sticker, as with a direct upload: it is deleted with its message
+      { type: kind, direct: '1' }, // not a sticker, so the file is deleted with its message
       { silent, onProgress: direct.onProgress },
     )
   }
@@ -127,7 +127,7 @@ export async function getOssSignature(type = 'video'): Promise<OssSignature> {
   return data
 }
 
-/** A single attempt. */
+/** Uploads a file to the object store in a single attempt, and returns its key. */
 export async function postToObjectStore(
   { host, policy, signature, accessKeyId }: OssSignature,
   key: string,

@@ -11,13 +11,13 @@ const PERMISSION_TEXTS = {
   video: '需要相册权限才能保存视频，请在设置中开启相册权限',
 }
 
-/** Downloads a picture, saves it to the album, and shows the result. */
+/** Downloads a picture, saves it to the album, and tells the user whether that worked. */
 export async function savePicture(url: string): Promise<void> {
   const path = await fetchFile(url, '保存中...', '下载图片失败')
   if (path) await save(path, 'image', '操作成功，已保存至相册')
 }
 
-/** Downloads a video unless `copy` is its local file, saves it to the album, and shows the result. */
+/** Downloads a video unless `copy` is its local file, saves it to the album, and tells the user whether that worked. */
 export async function saveVideoFile(url: string, copy = ''): Promise<void> {
   const path = copy || (await fetchFile(url, '下载中...', '下载失败'))
   if (path) await save(path, 'video', '已保存至相册')

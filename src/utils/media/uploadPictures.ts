@@ -29,12 +29,12 @@ export async function choosePicture(): Promise<string | undefined> {
 /** Finished and running uploads, by local path: a form that is sent again only uploads the rest. */
 const uploads = new Map<string, Promise<string>>()
 
-/** After the server has deleted some uploads, as with a deleted post: the next form uploads all again. */
+/** Call it after the server has deleted uploads, as with a deleted post: the next form uploads all again. */
 export const forgetUploads = (): void => uploads.clear()
 
 const NOT_FOUND = 404
 
-/** Error handler for forms: if the server misses an uploaded picture, the next attempt uploads all again. */
+/** Error handler for forms: if the server no longer has an uploaded picture, the next attempt uploads all again. */
 export function handleMissingUpload(error: unknown): never {
   if ((error as { code?: number }).code === NOT_FOUND) forgetUploads()
   throw error

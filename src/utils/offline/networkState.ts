@@ -68,7 +68,7 @@ function hasRecentRequestFail(withinMs = RECENT_FAIL_MS): boolean {
   return lastFailAt > 0 && msSince(lastFailAt) <= withinMs
 }
 
-/** Asks the device, not the server. Concurrent calls share one result. */
+/** Asks the device, not the server, whether it is offline. Concurrent calls share one result. */
 function probeNetwork(): Promise<boolean> {
   pendingProbe ??= askDevice().finally(() => (pendingProbe = null))
   return pendingProbe
@@ -194,7 +194,7 @@ export const networkState = {
   markOnline,
   reportRequestFail,
   getNetworkType: (): string => networkType,
-  /** Calls `listener` with `isOffline()` at each change. Returns its removal. */
+  /** Calls `listener` with `isOffline()` at each change. Returns a function that removes it. */
   subscribe: (listener: Listener) => addListener(availabilityListeners, listener),
   /** Calls `listener` when the app is online again, to reload missing content; at most every 5 s. */
   subscribeReconnect: (listener: () => void) => addListener(reconnectListeners, listener),

@@ -126,7 +126,7 @@ export const offlineListMixin = defineComponent({
 
     applyOfflineFallback(type: 'network' | 'error' = 'network'): void {
       if (this.hasListData()) {
-        this.offlineRendering = this.offlineUpdatedAt > 0 // after a failed retry, the next one is still due
+        this.offlineRendering = this.offlineUpdatedAt > 0 // a failed retry is repeated at the next reconnect
         return
       }
 
@@ -160,7 +160,7 @@ export const offlineListMixin = defineComponent({
       return goBack ? goBack() : goBackOr()
     },
 
-    /** Only explains, because a web page can't open the system's settings. */
+    /** Only explains the way to the system's settings, because a web page can't open them. */
     onOpenNetworkSettings(): void {
       void dialogs.modal(NETWORK_SETTINGS_CONFIRM)
     },

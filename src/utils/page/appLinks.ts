@@ -7,7 +7,7 @@ import { checkWebAddress, confirmForeignPage, parseUrl } from './webAddress'
 /** Path of a web page → the app's page with the same content. A trailing "/" makes a difference. */
 type LinkTable = Record<string, string>
 
-/** Pages of the website, as shared links name them, with older forms. */
+/** Pages of the website in shared links, including older links. */
 export const WEB_PAGES: LinkTable = {
   '/info/txt/': '/pages/info/info',
   '/info/txt': '/pages/info/wenda',

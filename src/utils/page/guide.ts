@@ -5,12 +5,12 @@ import { privacy } from '@/utils/privacy'
 
 export const HOME_PAGE: navigation.PageUrl = '/pages/index/index'
 
-/** The app's first page: the introduction, until it has been completed on this device. */
+/** The app's first page: the home page, or the introduction until that has been completed on this device. */
 export function startPage(): navigation.PageUrl {
   return storage.get(clientConfig.storage.hasShownGuide) ? HOME_PAGE : '/pages/guide/guide1'
 }
 
-/** Opens `first`, but instead of the home page the link that has started the app, if there is one. */
+/** Opens `first`. If that is the home page and a link has started the app, opens the link's page instead. */
 export async function openFirstPage(first = startPage()): Promise<void> {
   const target = first === HOME_PAGE && navigation.toPageUrl(privacy.consumePendingTarget())
   if (target && (await navigation.relaunch(target).catch(() => false))) return

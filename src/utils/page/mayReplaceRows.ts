@@ -3,7 +3,7 @@ import { scrollAreaOf } from '@/platform/scrollContainer'
 import { pageOf } from '@/platform/view'
 import { isInFront } from './isInFront'
 
-/** Up to this offset, the user hasn't started to read further down. */
+/** A list scrolled by at most this counts as being at its top. */
 const TOP_TOLERANCE_PX = 40
 
 /** Whether a reply may replace the rows of a list: its page is in front, and scrolled to the top. */

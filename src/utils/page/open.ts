@@ -17,7 +17,7 @@ export function isOpeningPage(): boolean {
 export async function openPage(url: PageUrl): Promise<void> {
   if (isOpeningPage()) return
 
-  navigation.cancelPending(url) // such as a tab that takes long to load
+  navigation.cancelPending(url) // a tab that is still loading must not open later
   const from = navigation.pages().at(-1)
   openingFrom = from
   try {

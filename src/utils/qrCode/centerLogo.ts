@@ -1,8 +1,8 @@
 import { drawCover } from '@/utils/media/canvasTools'
 
 /**
- * Draws a round picture in the centre of a QR code. `matrixSize` is the code without its margin, in px;
- * without it, the picture is sized by the canvas.
+ * Draws a round picture in the centre of a QR code. `matrixSize` is the width of the code without its margin, in px;
+ * 0 sizes the picture by the canvas.
  */
 export function drawQrCenterLogo(
   context: CanvasRenderingContext2D,

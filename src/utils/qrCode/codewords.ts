@@ -18,7 +18,10 @@ const BLOCKS = [
 
 const PAD_CODEWORDS = [236, 17]
 
-/** Encodes the bytes in the smallest version that fits, with the codewords in drawing order. */
+/**
+ * Encodes the bytes in the smallest version that has 3 codewords left for mode, length and end. The codewords are in
+ * drawing order.
+ */
 export function encodeCodewords(bytes: Uint8Array, level: number): { version: number; codewords: number[] } {
   const version = 1 + BLOCKS.findIndex((_, i) => dataLength(i + 1, level) >= bytes.length + 3)
   if (!version) throw new RangeError(`${bytes.length} bytes are too long for a QR code`)

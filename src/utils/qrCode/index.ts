@@ -83,7 +83,7 @@ function drawFunctionPatterns(version: number): Grid {
   return grid
 }
 
-/** Draws the format twice: around the top left corner, and divided between the other two. */
+/** Draws the format (level and mask) twice: around the top left corner, and divided between the other two. */
 function drawFormat(paint: Paint, size: number, format: number): void {
   const bits = withCheckBits(format, 0b10100110111) ^ 0b101010000010010
   for (let i = 0; i < 15; i++) {

@@ -7,7 +7,7 @@ interface QrOptions {
   centerPicture?: string
   /** Used if `centerPicture` can't be loaded. */
   fallbackPicture?: string
-  /** Adds the light margin that scanners need, if the surroundings have none. */
+  /** Adds the light margin that scanners need. Not necessary if the surroundings are light. */
   hasMargin?: boolean
 }
 
@@ -22,7 +22,7 @@ export async function qrPicture(
 ): Promise<string> {
   const { modules, size } = buildQrMatrix(text)
   const codeSide = size * MODULE_PX
-  // The proportions of the cards that show it, but at least the four modules that scanners need.
+  // Proportions of the cards that show the code, but at least the four modules that scanners need.
   const margin = hasMargin ? Math.max(4 * MODULE_PX, Math.round((codeSide * 12) / 98)) : 0
   const side = codeSide + 2 * margin
 

@@ -14,8 +14,8 @@ const CLIENT_ID_TTL_MS = DAY_MS
 type PendingWrites = Record<string, { name: string; at: number }>
 
 /**
- * Idempotency: sends a write with a `clientId`, by which the server recognizes a repeated one. If the same `content`
- * has failed before, even before a restart of the app, its earlier `clientId` is used again.
+ * Idempotency: sends a write with a `clientId`, by which the server recognizes a repeated write. If the same
+ * `content` has failed before, even before a restart of the app, its earlier `clientId` is used again.
  */
 export async function sendWithClientId<Reply>(
   content: unknown,

@@ -129,8 +129,9 @@ function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
 }
 
 /**
- * HTTP client. Resolves with the response body, and rejects if there is no reply or the server reports an error. Shows
- * the error, unless the options or `withInlineErrors` prevent it. A write without a reply is retried once.
+ * HTTP client. Resolves with the response body, and rejects if there is no reply or the server reports an error.
+ * Shows the error, unless the options or `withInlineErrors` prevent it. A write without a reply is retried once if
+ * the device is online.
  */
 export const http = {
   get: <T = any>(url: string, params: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>

@@ -14,7 +14,7 @@ export function withInlineErrors<Reply>(load: () => Reply): Reply {
   }
 }
 
-/** For the request that is being created. */
+/** Whether `withInlineErrors` is running; a request reads it when it is created. */
 export const hasInlineErrors = (): boolean => inlineErrors
 
 let quiet = false
@@ -33,5 +33,5 @@ export function quietly<Reply>(load: () => Reply): Reply {
   }
 }
 
-/** For the request that is being created. */
+/** Whether `quietly` is running; a request reads it when it is created. */
 export const isQuiet = (): boolean => quiet

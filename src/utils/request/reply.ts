@@ -71,10 +71,13 @@ function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
 export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
   code === 401 || code === 403 || LOGIN_FAILURE.test(msg)
 
-/** Pages that require a login ask for it even if the failed request was silent. */
+/** Whether the current page requires a login: then it asks for one even if the failed request was silent. */
 const isPersonalPage = (): boolean => isAuthRequired(`/${navigation.pages().at(-1)?.route ?? ''}`)
 
-/** Handles an error code in the response body. If the login is invalid, ends the session. */
+/**
+ * Returns the error for an error code in the response body. Unless the request was silent, shows its message, or ends
+ * the session if the login is invalid.
+ */
 export function toApiError(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
   const message = body.msg || '操作失败'
 

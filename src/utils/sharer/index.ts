@@ -68,7 +68,7 @@ export function normalizeShareInfo(info: ShareInfo | string): ShareInfo & otherA
   }
 }
 
-/** Copies a link, and resolves with whether that worked. `isQuiet` only shows errors. */
+/** Copies a link, and resolves with whether that worked. With `isQuiet`, only errors show a toast. */
 export async function copyShareLink(link: string, isQuiet = false): Promise<boolean> {
   if (!link) {
     dialogs.toast('链接为空')

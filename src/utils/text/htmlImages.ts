@@ -12,7 +12,7 @@ const LAZY_SRC_ATTRS = [
 /** Maximum length of a data URL that counts as a lazy-loading placeholder. */
 const MAX_PLACEHOLDER_CHARS = 2048
 
-/** A whole tag, also with ">" inside a value. */
+/** An `img` tag, also with ">" inside a value. */
 export const IMG_TAG = /<img(?!\w)(?:"[^"]*"|'[^']*'|[^'">])*>/gi
 
 /** Matches whole attributes, so that a name inside a value isn't mistaken for one. */
@@ -44,7 +44,10 @@ export function normalizeHtmlImages(html: string | null | undefined): string {
   })
 }
 
-/** Sends no referrer, since many sites have hotlink protection. Event handlers are removed. */
+/**
+ * Returns the tag with this `src` and without event handlers. By default, it sends no referrer, since many sites have
+ * hotlink protection.
+ */
 function withSource(tag: string, src: string): string {
   const source = `src="${src.replaceAll('"', '&quot;')}"`
   const missing = new Set(['referrerpolicy="no-referrer"', source])

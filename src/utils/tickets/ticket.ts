@@ -12,7 +12,7 @@ export interface Ticket {
   /** `startTime` and `endTime` in epoch ms. Tickets from earlier app versions lack the optional fields. */
   startAt?: number | null
   endAt?: number | null
-  /** See `canRefundLate`. */
+  /** Refundable after the deadline: see `canRefundLate`. */
   isMoved?: boolean
   isPaid?: boolean
   address: string
@@ -54,8 +54,8 @@ export function sortTickets(tickets: Ticket[]): Ticket[] {
 }
 
 /**
- * Refundable after the deadline, because the activity has changed. If the organiser's account was deleted,
- * also after the end, since nobody could check the guest in.
+ * Whether a ticket is refundable after the deadline, because the activity has changed. If the organiser's account was
+ * deleted, also after the end, since nobody could check the guest in.
  */
 export const canRefundLate = ({ isMoved, status }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open

@@ -136,7 +136,7 @@ function dropConnection(): void {
   handleUnreadSocketClosed()
 }
 
-/** Schedules a reconnect. An error and the end that follows it count twice, with a longer delay. */
+/** Schedules a reconnect. After an error, the close event counts as a second failure, which doubles the delay. */
 function handleUnreadSocketClosed(): void {
   clearTimers()
   socket = null

@@ -8,7 +8,7 @@ import { isLoggedIn } from '@/utils/login/session'
 const CACHE_TTL_MS = 1500
 const NOTICE_KINDS = ['follow', 'like', 'collect', 'comment', 'at', 'system', 'activity'] as const
 
-/** The last known total, shared by all badges: it stays while pages change. */
+/** Last known number of unread notices and messages, shared by all badges: it stays while pages change. */
 export const unread = reactive({ total: 0 })
 
 let pending: Promise<number> | null = null
@@ -24,7 +24,7 @@ export function fetchUnreadTotal(maxAgeMs = CACHE_TTL_MS): Promise<number> {
   return pending ?? Promise.resolve(unread.total)
 }
 
-/** Updates the count after news, and again later if the current result may be older than they are. */
+/** Refreshes the unread count after news, and once more if the current result may not include them. */
 export function countUnreadNews(): void {
   clearTimeout(newsTimer)
   if (pending || msSince(countedAt) < CACHE_TTL_MS) newsTimer = setTimeout(countUnreadNews, CACHE_TTL_MS)

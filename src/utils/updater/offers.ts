@@ -82,7 +82,7 @@ async function installWithOverlay(info: UpdateInfo, retry: () => void, cancel: (
   }
 }
 
-/** Sends the user to the app store, or to the download of a new native package. */
+/** Offers a new native package: in the app store on iOS, elsewhere as a download. */
 export async function promptPackageUpdate(downloadUrl: string): Promise<void> {
   if (isIOSRuntime()) return promptStoreUpdate()
 
