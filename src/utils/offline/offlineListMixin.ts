@@ -4,6 +4,7 @@ import { goBackOr } from '@/utils/page/goBack'
 import { mayReplaceRows } from '@/utils/page/mayReplaceRows'
 import { logger } from '@/utils/logger'
 import { watchForLogout } from '@/utils/login/accountSwitch'
+import { msSince } from '@/utils/msSince'
 import { quietly } from '@/utils/request/inlineErrors'
 import { NETWORK_SETTINGS_CONFIRM, networkState } from './networkState'
 import { offlineCache } from './offlineCache'
@@ -98,7 +99,7 @@ export const offlineListMixin = defineComponent({
       this.offlineUpdatedAt = 0
       if (force) this.offlineRendering = false // or the page would reload when it is shown again
       if (!key || (!force && page > 1) || this._hasUserLeft()) return
-      if (Date.now() - _exitRefreshAt < EXIT_REFRESH_MS) {
+      if (msSince(_exitRefreshAt) < EXIT_REFRESH_MS) {
         logger.log('[offline] 退出前刷新，跳过缓存写入:', key)
         return
       }
