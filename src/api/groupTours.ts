@@ -2,7 +2,7 @@ import { http, type RequestOptions } from '@/utils/request'
 import {
   type CreatedOrder,
   type OwnProduct,
-  type ProductOrderRequest,
+  type ProductOrderDetail,
   type SavedProduct,
   type ProductSku,
   type GroupTourProduct,
@@ -35,5 +35,5 @@ export const groupApi = {
 
   createOrder: (order: object) => http.post<CreatedOrder>('/open/group/order', order),
 
-  getOrderDetail: (orderId: Id) => http.get<ProductOrderRequest>('/open/group/order/detail', { orderId }),
+  getOrderDetail: (orderId: Id) => http.get<ProductOrderDetail>('/open/group/order/detail', { orderId }),
 }

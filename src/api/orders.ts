@@ -1,6 +1,6 @@
 import { http } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
-import type { ProductOrderRequest } from './products'
+import type { ProductOrderDetail } from './products'
 import type { Id, Page } from './records'
 
 /** Fields that only the detail reply has. */
@@ -8,7 +8,7 @@ type DetailField = 'travelers' | 'yudingEmail' | 'yudingRemark'
 
 /** The user's order for a tour or visa service. */
 export interface OrderRecord
-  extends Omit<ProductOrderRequest, DetailField>, Partial<Pick<ProductOrderRequest, DetailField>> {
+  extends Omit<ProductOrderDetail, DetailField>, Partial<Pick<ProductOrderDetail, DetailField>> {
   /** The seller has refused the latest refund request. */
   isRefundRefused: boolean
   /** Paid and not reviewed yet. */

@@ -155,7 +155,7 @@ export interface CreatedOrder {
 }
 
 /** An order for a tour or visa service, as the server sends it. */
-export interface ProductOrderRequest {
+export interface ProductOrderDetail {
   id: number
   typeId: number
   productId: number

@@ -2,7 +2,7 @@ import { http, type RequestOptions } from '@/utils/request'
 import {
   type CreatedOrder,
   type OwnProduct,
-  type ProductOrderRequest,
+  type ProductOrderDetail,
   type SavedProduct,
   type ProductSku,
   type VisaProduct,
@@ -25,7 +25,7 @@ export const visaApi = {
 
   createOrder: (order: object) => http.post<CreatedOrder>('/open/visa/order', order),
 
-  getOrderDetail: (orderId: Id) => http.get<ProductOrderRequest>('/open/visa/order/detail', { orderId }),
+  getOrderDetail: (orderId: Id) => http.get<ProductOrderDetail>('/open/visa/order/detail', { orderId }),
 
   getReviews: (id: Id, { page, pageSize, filter }: ReviewQuery = {}) =>
     http.get<ReviewPage>('/open/visa/reviews', {
