@@ -19,7 +19,7 @@ const BATCH_SIZE = 50
 /** Formats that browsers display and the app can send. */
 const FILE_NAMES: Record<MediaType, RegExp> = {
   image: /\.(jpe?g|png|webp|gif)$/i,
-  video: /\.(mp4|m4v|mov|webm|3gp)$/i,
+  video: /\.(mp4|mov)$/i,
 }
 
 /**
