@@ -83,7 +83,7 @@ test('a user finds an activity by filters and signs up three people, whom anothe
   const suggestions = page.locator('section', { has: page.getByRole('heading', { name: '猜你喜欢' }) })
   await expect(suggestions.getByRole('button')).toHaveText([/夜跑/, /明年的茶会/])
   await page.goBack()
-  await expect(rows(page)).toHaveCount(1) // the list: the history has the activity page only once
+  await expect(rows(page)).toHaveCount(1) // back leads to the list, not to the same activity again
 })
 
 test('a refused sign-up shows the reason and keeps the entered data', async ({ browser, server }) => {

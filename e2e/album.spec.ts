@@ -7,7 +7,7 @@ const PHOTOS = 50
 
 test.beforeEach(async ({ page }) => {
   await logIn(page, '13800000009')
-  // Replaces the system's folder picker by a folder of the browser's private file system.
+  // Replaces the system's folder picker with a folder of the browser's private file system.
   await page.addInitScript(() => {
     const root = () => navigator.storage.getDirectory()
     const picker = async () => (await root()).getDirectoryHandle('DCIM')

@@ -67,7 +67,7 @@ test('offline, users see their own card and its QR code, and the card rain loads
   await page.goto('/#/pages/post/card_yu')
   await expect(heading(page, '加载失败')).toBeVisible()
   await page.unroute(apiCalls)
-  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // starts a retry without the button
+  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // the app then retries by itself
   await expect(page.getByText('当前 2 人参与中')).toBeVisible()
 })
 

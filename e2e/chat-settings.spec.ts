@@ -21,7 +21,7 @@ test('a group owner renames the group, invites a user, and removes them after th
   const { page } = anna
   await page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
   await expect(page.getByText('1人')).toBeVisible()
-  const refusal = { json: { code: 500, msg: '稍后再试' } } // the settings page needs the members to know the owner
+  const refusal = { json: { code: 500, msg: '稍后再试' } } // the settings page finds the owner among the members
   await routeNext(page, '**/open/chat/group/members*', (route) => route.fulfill(refusal))
   await page.getByRole('button', { name: '聊天设置' }).tap()
   await expect(page.getByRole('button', { name: /重试/ })).toBeVisible()

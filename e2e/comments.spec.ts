@@ -18,7 +18,7 @@ async function openPost(page: Page, id: number): Promise<void> {
   await showComments(page)
 }
 
-/** Comments are rendered near the viewport, and pictures of the post that are still loading may push them away. */
+/** Comments are only rendered near the viewport, and pictures of the post that are still loading may push them away. */
 async function showComments(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: '图片 1' })).toBeVisible()
   await expect(async () => {

@@ -15,7 +15,7 @@ test('a danmaku comment flies over the video for other viewers, at the second at
   await page.getByRole('button', { name: '暂停' }).tap()
   await page.getByRole('button', { name: '发弹幕' }).tap()
   await page.getByPlaceholder('发个弹幕').fill('灯亮了')
-  await page.getByPlaceholder('发个弹幕').press('Enter') // the button is still moving, since no keyboard opens
+  await page.getByPlaceholder('发个弹幕').press('Enter') // the button moves down, since no keyboard opens: a tap could miss it
   await expectToast(page, '弹幕已发送')
   await expect(page.getByPlaceholder('发个弹幕')).toBeHidden()
   const second = server.context.db.value<number>("SELECT second FROM comments WHERE kind = 'danmu'")!

@@ -13,7 +13,7 @@ import { centreOf, tapAgain } from './support/touch'
 
 const SECOND_TAPS = ['at once', 'when the result shows'] as const
 
-/** Slows down animations, the clock of the double-tap guard, by a factor of 100. The returned function ends that. */
+/** Slows down animations, and with them the timers of the double-tap guard. The returned function ends that. */
 async function slowMotion(page: Page): Promise<() => Promise<void>> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Animation.enable')
@@ -24,7 +24,7 @@ async function slowMotion(page: Page): Promise<() => Promise<void>> {
   }
 }
 
-/** The second tap comes before a user could have reacted to the first, even on a slow machine. */
+/** The second tap comes before a user could have reacted to the result of the first, even on a slow machine. */
 async function tapTwice(
   page: Page,
   target: Locator,

@@ -70,7 +70,7 @@ test('swiping turns the pages of the guide forwards and backwards', async ({ pag
   await drag(page, right, left)
   await expect(heading(page, '发现好展会')).toBeVisible()
   await expect(async () => {
-    await page.clock.setFixedTime(new Date()) // at the same time the second swipe would count as a double tap
+    await page.clock.setFixedTime(new Date()) // if the clock stood still, the second swipe would count as a double tap
     await drag(page, left, right) // ignored right after the page has turned
     await expect(heading(page, '真实展会社区')).toBeVisible({ timeout: 500 })
   }).toPass()

@@ -4,9 +4,9 @@ import { serverReady } from './support/formHarness'
 import { type Step, drawSteps } from './support/fuzzSteps'
 import { fuzzForm } from './support/fuzzForm'
 
-// Seeded fuzz test: a user fills in forms on two devices, while replies are lost or late, apps are closed, and others
-// change the entries. No text may get lost, reappear or mix with another one, and without changes by others there must
-// be no conflict dialog. After changing what forms store, send or ask, try more seeds:
+// Seeded fuzz test: a user fills in forms on one or two devices, while replies are lost or late, apps are closed, and
+// others change the entries. No text may get lost, reappear or mix with another one. With one device, and without
+// changes by others, there must be no conflict dialog. After changing what forms store, send or ask, try more seeds:
 //
 //   RUNS=200 npx vitest run e2e/formFuzz.test.ts                   200 runs per form
 //   RUNS=200 FIRST_SEED=1000 npx vitest run e2e/formFuzz.test.ts   with other seeds

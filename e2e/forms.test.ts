@@ -9,7 +9,6 @@ import { forms, type Uploaded } from './support/formKinds'
 import { answerDialog, type Form, isDialogOpen, startFormHarness } from './support/formHarness'
 import { type DraftForm, draftForms } from './support/draftForms'
 
-/** No text is overwritten without a conflict dialog, even if replies get lost or another device changes the entry. */
 describe.each([
   { form: 'a post', kind: forms.post },
   { form: 'an activity', kind: forms.activity },
@@ -190,7 +189,7 @@ test.each(Object.entries(draftForms))(
     const [key] = keysUnder(FORM_PREFIXES)
     const storedDraft = storage.get<any>(key)
 
-    /** Submits the draft after a change to the record that contains a field. Returns the requests and toasts. */
+    /** Applies `change` to the record with the field, and submits the draft. Returns the requests and toasts. */
     async function submitDraft(
       [...path]: Path,
       change: (record: any, name: string) => void,

@@ -9,7 +9,7 @@ import { phoneOf } from './support/phones'
 import { expectToast } from './support/toast'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
-/** The buttons below another user's homepage. */
+/** The buttons at the bottom of another user's homepage. */
 const bar = (page: Page) => page.locator('.user-bar')
 const cards = (page: Page) => page.locator('.homepage-layout .post-card')
 const area = (page: Page) => page.locator('.homepage-layout > .scroll-area')

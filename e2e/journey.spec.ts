@@ -190,7 +190,7 @@ test('an organiser is verified and publishes an exhibition and an activity, and 
   await addPhoto(page)
   await tap(page, '发布')
   await expect(page.getByRole('dialog', { name: '发布成功' })).toBeVisible()
-  await page.evaluate(() => localStorage.removeItem('app:album_prefers_chooser')) // shows the choice of albums again
+  await page.evaluate(() => localStorage.removeItem('app:album_prefers_chooser')) // the app asks again which album to use
   await page.goto('about:blank')
   await page.goto('/#/pages/post/post_activity')
   await publishActivity(page, '馆外的晚饭', '同行饭局')

@@ -18,7 +18,7 @@ test('a map reports moves and taps of its user, but no changes made by its page'
   await map.tap()
   await expect(status).toHaveText('0 moves, , 39.900 116.400')
 
-  // At this zoom 100 px are 478 m.
+  // At this zoom 80 px are 0.0026° of latitude.
   await drag(page, middle, { x: middle.x, y: middle.y + 80 })
   await expect(status).toHaveText(/^1 moves, 39\.90[2-9] 116\.400/)
   await map.tap()

@@ -14,7 +14,7 @@ const openPost = (page: Page, id: number) => page.goto(`/#/pages/info/info?id=${
 const cardOf = (page: Page, post: { title: string }) =>
   page.getByRole('article').filter({ hasText: post.title })
 
-/** Fixes the random order of the home page, and returns the picture posts of its first page. */
+/** Gives the home page the same order at each load, and returns the picture posts of its first page. */
 async function fixFeedOrder(page: Page): Promise<{ lordid: number; title: string }[]> {
   await page.route(FEED, (route) => route.continue({ url: `${route.request().url()}&seed=5` }))
   const reply = await page.request.get('/open/home/index?p=0&pagetype=all&istuijian=1&scene=home&seed=5')

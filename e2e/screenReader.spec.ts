@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { logIn } from './support/login'
 
-/** One page for each layout component, and pages without one. */
+/** Pages with different layouts. */
 const SCREENS = [
   'index/nearby',
   'index/search',

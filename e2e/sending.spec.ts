@@ -78,7 +78,7 @@ test.describe('with local files', () => {
     await anna.page.reload()
     await expect.poll(() => ratios(anna)).toEqual(['2.0'])
 
-    // The reply to the retry is lost as well.
+    // The server receives the retry, but its reply is lost.
     await loseReply(anna.page, '**/chat/send')
     await resend.tap()
     await expect(resend).toBeHidden()
@@ -145,7 +145,7 @@ test('the menu of a message stays beside it when a new message moves it up', asy
   await expect.poll(async () => (await topOf(menu)) - (await topOf(message))).toBeCloseTo(distance)
 })
 
-/** Holds the button to record a voice message, and sends it or cancels it by swiping up. */
+/** Records a voice message by holding the button, and sends it. With `isSwipedAway`, a swipe up cancels it. */
 async function speak({ page }: Phone, isSwipedAway = false): Promise<void> {
   const swipe = isSwipedAway ? { up: 120, change: page.getByText('松开手指，取消发送') } : {}
   await hold(page, page.getByRole('button', { name: '按住说话' }), page.getByText('2"'), swipe)
@@ -252,7 +252,7 @@ test('exhibitions, contacts and groups are shared as cards, and a message is for
 test('the app lists the documents of a folder, and one tap sends a sticker', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
-  // Replaces the system's folder picker by a folder of the browser's private file system.
+  // Replaces the system's folder picker with a folder of the browser's private file system.
   await page.addInitScript(() => {
     const picker = async () => {
       const root = await navigator.storage.getDirectory()

@@ -8,8 +8,6 @@ import { type OwnServer, test } from './support/ownServer'
 import { waitForServiceWorker } from './support/platform'
 import { choosePhoto } from './support/verification'
 
-// Two users share one phone.
-
 const [ANNA, BEN] = ['13800000001', '13800000002']
 const PASSWORD = 'harbour-7'
 const FORM = '/#/pages/renzheng/geren2'

@@ -11,7 +11,7 @@ import { addVideos, openVideo } from './support/videos'
 test.use({ serviceWorkers: 'allow' })
 
 /**
- * Data that version 1.2.50 has stored on a real phone: all forms unfinished, a ticket and unsent messages. If a test
+ * Data that version 1.2.50 stored on a real phone, such as unfinished forms, a ticket and unsent messages. If a test
  * fails, never change the JSON file: the app has to read it as it is.
  */
 const storedData: {

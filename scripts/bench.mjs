@@ -5,7 +5,7 @@ import { buildApp, ensureBrowser, installPackages, stop } from './setup.mjs'
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
 /**
- * Time that an average phone needs for `fixedWork`. The emulated phone's processor is slowed down to this time, so that
+ * Time that an average phone needs for `fixedWork`. The processor is slowed down until it needs as long, so that
  * results are comparable between computers.
  */
 const PHONE_MS = 50
@@ -83,7 +83,7 @@ function fixedWork() {
   return performance.now() - start
 }
 
-/** Opens a page as an emulated phone that has passed the introduction. */
+/** Opens a page on an emulated phone whose user has finished the introduction. */
 async function openPhone() {
   const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'zh-CN' })
   await context.addInitScript(() => {

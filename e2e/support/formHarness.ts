@@ -127,7 +127,7 @@ const networks = {
   'loses the request': async () => 'no reply',
 } satisfies Record<string, Network>
 
-/** Test harness: mounts forms in front of the real server, on a new phone and without entries. */
+/** Test harness: mounts forms that use the real server, on a new phone and without entries. */
 export async function startFormHarness({ page, fill, readTitle, states }: FormKind) {
   const { app, context, clock, userId, token, upload, isPublicOrInReview } = await serverReady
   const { db } = context

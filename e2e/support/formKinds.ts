@@ -28,7 +28,7 @@ export interface FormKind {
   page: Component
   fill(form: any, title: string, uploaded: Uploaded): void
   readTitle(form: any): string
-  /** Status numbers of entries that can be published or taken offline elsewhere. */
+  /** Status numbers, for entries that can also be published and taken offline outside the form. */
   states?: { public: number; offline: number }
 }
 

@@ -41,13 +41,16 @@ export async function fuzzForm(kind: FormKind, steps: Step[]): Promise<{ faults:
   let restored = ''
   /** The button that has last sent each title. */
   const lastButtons = new Map<string, Step['taps']>()
-  /** The last title sent, if its request was delayed. After a restart the app can't know about it. */
+  /** The last title sent, if its request was delayed. After a restart the app can't know that it may still arrive. */
   let lateTitle = ''
-  /** Published titles whose form has become another entry. They may arrive late, like changes by another user. */
+  /**
+   * Titles that were sent to be published, then restored, changed and sent again. If they arrive late, the app can't
+   * tell them from changes by another user.
+   */
   const superseded = new Set<string>()
   /** The last save, until its result is known. */
   let pendingSave: { title: string; isPublished: boolean } | undefined
-  /** Titles by entry, as the app has reported them as stored. */
+  /** The title of each entry that the app has reported as stored. */
   const confirmed = new Map<number, string>()
   /** Entries that the user knows to be public. */
   const knownPublic = new Set<number>()

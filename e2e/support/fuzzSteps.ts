@@ -1,4 +1,4 @@
-/** The parts of a step in their order, each with its options and their weights. */
+/** The parts of a step, each with its options and their weights. */
 const PARTS = {
   device: { phone: 6, tablet: 3 },
   /** A change from a list on another device, or by a reviewer. */

@@ -29,6 +29,9 @@ export async function recordTops(element: Locator): Promise<() => Promise<number
   return () => tops.evaluate((recorded) => [...recorded])
 }
 
-/** Waits until the focused field has moved down, since no keyboard opens: a tap could miss the button beside it. */
+/**
+ * The focused field leaves room for a keyboard, and moves down if none opens. Waits for that, since a tap could miss
+ * the button beside the field.
+ */
 export const waitForFieldToSettle = (page: Page): Promise<void> =>
   expect(page.locator(':is(.cmt-panel, .chat-composer) .below')).toHaveCSS('height', '0px')

@@ -14,7 +14,7 @@ export interface OwnServer {
   url: string
   dataDir: string
   context: RunningServer['context']
-  /** Offset of the server's clock. Phones adopt it if replies contain the time (`isSentToPhones`). */
+  /** How far the server's clock is ahead. With `isSentToPhones`, replies contain its time, and phones adopt it. */
   clock: { aheadMs: number; isSentToPhones?: boolean }
   /** The verification codes sent so far, the newest last. */
   codes: string[]

@@ -4,7 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import { build, type Rolldown } from 'vite'
 import type {} from './platformOnWindow'
 
-/** Builds a script that sets `window.platform`. It accepts update packages signed with `updateKey`. */
+/** Builds a script that sets `window.platform`. `updateKey` is the public key for update packages. */
 export async function platformScript(updateKey: string): Promise<string> {
   const [{ output }] = (await build({
     configFile: false,
@@ -24,7 +24,7 @@ export async function platformScript(updateKey: string): Promise<string> {
   return output[0].code
 }
 
-/** Opens the app with its service worker, and runs `script` in it. */
+/** Opens the app, waits for its service worker, and runs `script` in the page. */
 export async function openApp(page: Page, url: string, script: string): Promise<void> {
   await page.goto(url)
   await waitForServiceWorker(page)

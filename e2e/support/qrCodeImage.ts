@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { buildQrMatrix } from '../../src/utils/qrCode'
 
-/** A grey picture that contains the QR code of `text`, `side` px wide. */
+/** A grey picture with a QR code that is `side` px wide and contains `text`. */
 export async function qrCodeImage(
   text: string,
   width: number,

@@ -61,7 +61,7 @@ export async function cancelTouch(page: Page, from: Point): Promise<void> {
   await devtools.detach()
 }
 
-/** Moves two fingers, which start `from` px away from `middle`, to a distance of `to` px. */
+/** Moves two fingers that are each `from` px away from `middle` until they are `to` px away. */
 export async function pinch(page: Page, middle: Point, from: number, to: number): Promise<void> {
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', px?: number) =>

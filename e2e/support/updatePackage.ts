@@ -17,7 +17,7 @@ export function newerPackager(key: KeyObject, changeHtml: (html: string) => stri
     Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
 }
 
-/** Number of bytes to corrupt: more than the headers between two files, which are not always read. */
+/** Number of bytes to corrupt: more than the headers between two files, where a fault could go unnoticed. */
 const CORRUPT_BYTES = 256
 
 export function corruptPackage(archive: Uint8Array): Uint8Array {

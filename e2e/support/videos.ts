@@ -42,6 +42,6 @@ export const playingPositions = (page: Page) =>
       videos.filter((video) => !video.paused).map((video) => video.currentTime),
     )
 
-/** Waits until a single video has played past `from` seconds. By then the page also accepts touches. */
+/** Waits until exactly one video is playing, past `from` seconds. By then the page also accepts touches. */
 export const expectToPlay = (page: Page, from = 0.3) =>
   expect.poll(async () => (await playingPositions(page)).map((seconds) => seconds > from)).toEqual([true])
