@@ -5,7 +5,7 @@ import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey.mjs'
 import { newerPackager, newKey } from './support/updatePackage'
-import { builtApp, type OwnServer, test } from './support/ownServer'
+import { builtAppDir, type OwnServer, test } from './support/ownServer'
 import { waitForPrecache, openApp, platformScript } from './support/platform'
 
 const key = newKey()
@@ -106,7 +106,7 @@ test.describe('with a new build on the server', () => {
   test.use({
     appDir: async ({}, use) => {
       const folder = mkdtempSync(join(tmpdir(), 'app-'))
-      cpSync(builtApp, folder, { recursive: true })
+      cpSync(builtAppDir, folder, { recursive: true })
       await use(folder)
       rmSync(folder, { recursive: true })
     },

@@ -8,7 +8,7 @@ import { addUser } from '../../server/db/seed/insert'
 import { startSession } from '../../server/services/accounts/sessions'
 import { skipOnboarding } from './login'
 
-export const builtApp = process.env.APP_DIR ?? 'dist'
+export const builtAppDir = process.env.APP_DIR ?? 'dist'
 
 export interface OwnServer {
   url: string
@@ -26,7 +26,7 @@ export interface OwnServer {
  * Each server is another origin, so the app has its own service worker and storage.
  */
 export const test = base.extend<{ server: OwnServer; appDir: string }>({
-  appDir: builtApp,
+  appDir: builtAppDir,
   server: async ({ browser, appDir }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'server-'))
     const clock: OwnServer['clock'] = { aheadMs: 0 }

@@ -3,14 +3,14 @@ import { cpSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { makePackage } from '../../scripts/updatePackage'
-import { builtApp } from './ownServer'
+import { builtAppDir } from './ownServer'
 
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
 /** Returns a function that packs the built app as a newer version, with `data-later` in `index.html`. */
 export function newerPackager(key: KeyObject, changeHtml: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
-  cpSync(builtApp, folder, { recursive: true })
+  cpSync(builtAppDir, folder, { recursive: true })
   const html = readFileSync(join(folder, 'index.html'), 'utf8')
   writeFileSync(join(folder, 'index.html'), changeHtml(html.replace('<html', '<html data-later')))
   return (code = 9999, signedWith = key) =>
