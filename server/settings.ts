@@ -41,7 +41,10 @@ export const settings = {
   /** Service for place search and its key. By default, the server searches the places it knows. */
   mapService: address('MAP_SERVICE', 'https://maps.example'),
   mapKey: env.MAP_KEY || '',
-  /** Approves submitted products and verifications at once, for trials. Otherwise `npm run admin` decides. */
+  /**
+   * Approves submitted products and verifications at once, for trials. Otherwise the operator decides with
+   * `npm run admin`.
+   */
   autoReview: toggle('AUTO_REVIEW', false),
   /** Hours until an unpaid order expires and releases its places. */
   payWithinHours: number('PAY_WITHIN_HOURS', 24),

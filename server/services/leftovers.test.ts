@@ -34,7 +34,7 @@ function pagesIn(path: string, pageSize: number): Buffer {
   return Buffer.concat(pages)
 }
 
-/** The texts that are still in the server's files after its background jobs. */
+/** Names of the `RARE` texts that are still in the database files after the background jobs. */
 function findTexts({ context: { db, filesDir } }: TestServer): string[] {
   for (let i = 0; i < 10; i++) db.mergeSearchIndexes()
   db.truncateWal()

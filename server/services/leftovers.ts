@@ -37,9 +37,9 @@ async function removeFiles(context: Context, place: keyof typeof TABLES, id: num
   await removeUnusedFiles(context, owner, keys)
 }
 
-/** Background job: completes interrupted deletions. */
+/** Background job: completes interrupted deletions, and deletes topics that an edit has left unused. */
 export async function removeAllLeftovers(context: Context): Promise<void> {
-  await fillAboutIds(context) // hourly, so that no deletion has to process a month of notices first
+  await fillAboutIds(context) // done hourly, so that little is left to do before the next deletion
   const first = 'SELECT place, id FROM leftovers LIMIT 1'
   for (let left; (left = context.db.get<{ place: Place; id: number }>(first));)
     await removeLeftovers(context, left.place, [left.id])
@@ -52,7 +52,7 @@ async function removeContentTraces(context: Context, id: number): Promise<void> 
   await removeUnusedTopics(context, db.column(topics, id))
   await fillAboutIds(context)
 
-  // Notices to the author keep their text, since others wrote it to the author.
+  // Notices to the author keep their text, which others wrote.
   const notices = `SELECT id FROM notices WHERE about_id = ?
     AND type IN(${NOTICE.comment}, ${NOTICE.collect}, ${NOTICE.like}, ${NOTICE.at})`
   await inBatches(db.column(notices, id), (ids) =>
@@ -85,10 +85,7 @@ async function removeContentTraces(context: Context, id: number): Promise<void> 
   })
 }
 
-/**
- * Fills in `about_id`, the content that a notice or share card links to, in rows added since the last run,
- * also by an older server version.
- */
+/** Fills in `about_id`, the content that a notice or share card links to, in rows that lack it. */
 async function fillAboutIds({ db }: Context): Promise<void> {
   const notices = 'SELECT id FROM notices WHERE about_id IS NULL'
   const cards = `SELECT id FROM messages WHERE about_id IS NULL AND type = ${MESSAGE.share}`
@@ -99,7 +96,10 @@ async function fillAboutIds({ db }: Context): Promise<void> {
     while (db.run(update)) await setImmediate()
 }
 
-/** Deletes topics that no post uses any more, since everyone can find their names. */
+/**
+ * Privacy: deletes topics that no post uses any more, since everyone could still find their names. Topics
+ * with a cover or description stay.
+ */
 async function removeUnusedTopics({ db }: Context, ids: number[]): Promise<void> {
   const unused = `cover IS NULL AND info IS NULL AND NOT EXISTS(SELECT 1 FROM topic_content JOIN content c
     ON c.id = content_id WHERE topic_id = topics.id AND c.deleted_at IS NULL)`

@@ -30,7 +30,7 @@ export async function takeDownContent(context: Context, id: number, reason = DEF
   await removeContent(context, content.user_id, [id])
 }
 
-/** Deletes a comment with its replies, a review or a danmaku comment. */
+/** Deletes a comment with its replies, or a review or danmaku comment. */
 export async function takeDownComment(context: Context, id: number, reason = DEFAULT_REASON): Promise<void> {
   const comment =
     context.db.get<CommentRow>('SELECT * FROM comments WHERE id = ? AND deleted_at IS NULL', id) ??

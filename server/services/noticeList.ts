@@ -33,7 +33,7 @@ export const readTypes = (types: string): NoticeType[] =>
 
 export function listNotices(context: Context, userId: number, types: NoticeType[], { size, offset }: Paging) {
   const { db } = context
-  // A query per type, since no index covers several types in their common order.
+  // One query per type, since the index only sorts notices of the same type.
   const newest = types.map(
     (type) => `SELECT id FROM (SELECT id FROM notices WHERE user_id = :userId AND type = ${type}
       ORDER BY id DESC LIMIT :end)`,

@@ -1,4 +1,4 @@
-/** Texts of notices about orders and reviews. The demo data contains some of them, too. */
+/** Texts of notices that the demo data contains, too. */
 export const noticeTexts = {
   ordered: (title: string, people: number) => `《${title}》收到新的订单：${people}人`,
   booked: (title: string, what: string) => `《${title}》收到新的预订：${what}`,

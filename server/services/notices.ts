@@ -18,7 +18,7 @@ export interface NewNotice {
   type: NoticeType
   /** The user whose action caused the notice. */
   actor_id?: number
-  /** The comment of the receiver that was answered. */
+  /** The receiver's comment that was answered. */
   comment_id?: number
   /** The comment that the notice is about; deleting it deletes the notice. */
   told_id?: number

@@ -33,7 +33,7 @@ export function timeZoneIn({ db }: Pick<Context, 'db'>, text: string): TimeZone 
 /**
  * SQL conditions for events from `first` to `last`, in the local time of each place; "" means no limit. The
  * query has to select what ends at `:from` or later. Local times differ from China's by less than a day, so
- * the slow `same_time` only runs near the limits.
+ * most matching events don't need the slow `same_time`.
  */
 export function duringDays(now: number, first: string, last: string) {
   const [firstDay, lastDay] = [parseTime(first), parseTime(last)]

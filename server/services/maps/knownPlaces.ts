@@ -23,10 +23,16 @@ export interface BoundingBox {
 
 const MAX_PLACES = 300
 const COLUMNS = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
-/** Matches the index `content_places`. A place named by its address is a point on the map, not a venue. */
+/**
+ * Includes the condition of the index `content_places`, so that SQLite uses it. A place named by its address
+ * is just a point on the map, not a venue.
+ */
 const VENUES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
   AND power = ${VISIBILITY.all} AND place <> ifnull(address, '')`
-/** The oldest record gives a venue's position. Later ones may only be near it. */
+/**
+ * Takes a venue's position from its oldest record. In later ones, users may have picked a point near the
+ * venue, which also gets its name.
+ */
 const ONCE_PER_NAME = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
   WHERE type = ${CHOICE.region} AND lat IS NOT NULL`

@@ -67,7 +67,7 @@ export function drawTile(context: Context, tile: Tile): string {
 }
 
 interface Label extends KnownPlace {
-  /** Offset from the corner of the tile, in px. */
+  /** Offset from the top left corner of the tile, in px. */
   x: number
   y: number
 }

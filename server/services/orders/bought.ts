@@ -56,7 +56,6 @@ const boughtOrder = (order: ListedOrder) => ({
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
 
-/** An order, for its buyer or its seller. */
 export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
   const order = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!

@@ -9,7 +9,10 @@ export function refuseChangedPrice(shown: number | undefined, fen: number): void
   fail(409, `价格已变为¥${toYuan(fen)}，请确认后重新提交`)
 }
 
-/** Refuses an order if its time has changed since the app showed it. `shown` is "" if it wasn't sent. */
+/**
+ * Refuses an order if the tour's dates or the activity's start have changed since the app showed them.
+ * `shown` is "" if the app didn't send it.
+ */
 export function refuseChangedTime(shown: string, time: string): void {
   if (shown && time && shown !== time) fail(409, `时间已改为${time}，请确认后重新提交`)
 }

@@ -3,13 +3,13 @@ import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { type TransitionContext, applyTransition } from './transitions'
 
-/** Maximum number of orders that a run cancels, and that it marks as done. Other requests wait for it. */
+/** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */
 const BATCH_SIZE = 50
 
-/** Demo orders don't change by themselves: the next start shifts their dates. */
+/** Demo orders don't change by themselves: the next server start shifts their dates. */
 const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
-/** Cancels orders that were not paid in time, and marks tours as done when their last day is over. */
+/** Cancels orders that were not paid in time, and marks orders as done when the tour's last day is over. */
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS

@@ -9,7 +9,10 @@ import { addEssentialNotices } from '../notices'
 
 const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
 
-/** If an event's time or place differs from `before`, notifies its guests and lets them return tickets. */
+/**
+ * Notifies the guests of an upcoming event if its time or place differs from `before`. They can then return
+ * activity tickets until the end.
+ */
 export function notifyMoved(context: Context, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
@@ -37,7 +40,7 @@ export function notifyCancelled(context: Context, cancelled: ContentRow): void {
   )
 }
 
-/** Notifies buyers whose seller has deleted their account, and says what they can do. */
+/** Notifies buyers with open orders that the seller's account is deleted, and lets them return tickets. */
 export function notifySellerGone(context: Context, sellerId: number, keepsContent: boolean): void {
   const { db, now } = context
   db.run(
@@ -88,7 +91,7 @@ export function notifyBuyerGone(context: Context, buyerId: number): void {
   void addEssentialNotices(context, notices)
 }
 
-/** Makes apps reload the bookings that they store for halls without a network, even if no notice is sent. */
+/** Makes the guests' apps reload the tickets that they keep for offline use, even if no notice is sent. */
 const refreshOrders = ({ pushFrame }: Context, guests: { user_id: number }[]): void =>
   guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))
 

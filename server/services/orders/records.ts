@@ -12,7 +12,7 @@ export interface ListedOrder extends OrderRow {
   imgs: string
   start_at: number | null
   zone: TimeZone
-  /** The buyer has reviewed this order. Bookings are free, so one review of the exhibition counts for all. */
+  /** Whether the buyer has reviewed this order. Bookings are free, so one review per exhibition is allowed. */
   reviewed: number
 }
 

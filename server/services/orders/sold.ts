@@ -11,7 +11,9 @@ import { PRODUCTS } from '../content/kinds'
 import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
 import { ownOrder, applyTransition } from './transitions'
 
-/** Sold tours (1), visa services (2) or both (0), newest first. `status` is one of `SALE_STATE`, or "". */
+/**
+ * Sold tours (`type` 1), visa services (2) or both (0), newest first. `status` is one of `SALE_STATE`, or "".
+ */
 export function soldOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
   return selectPage(
     context.db,
@@ -82,7 +84,7 @@ const WITH_BUYER = LISTED_ORDERS.replace(
   ', u.nickname FROM orders o LEFT JOIN users u ON u.id = o.buyer_id AND u.deleted_at IS NULL',
 )
 
-/** Bookings of booths (1) or tickets (2) for the user's exhibitions. */
+/** Bookings of booths (`type` 1) or tickets (2) for the user's exhibitions. */
 export function soldBookings(context: Context, me: number, type: number, paging: Paging) {
   return selectPage(
     context.db,

@@ -142,8 +142,8 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
       { id, of, from: JSON.stringify([from].flat()), to, now: now() },
     )
     if (!changed) fail(409, refusal)
-    // Only `stock` is a stored number; seats are counted from the orders. If the tour now leaves on another
-    // day, its stock doesn't include this order.
+    // Seats need no update, since they are counted from the orders. If the tour now leaves on another day, its
+    // stock is for that day, so this order returns nothing to it.
     if (to === 'cancelled' || to === 'refunded')
       db.run(
         `UPDATE skus SET stock = stock + ? WHERE id = ?
@@ -203,7 +203,7 @@ function notify(
   addNotice(context, notice, { isEssential: true })
 }
 
-/** Orders that aren't completed, newest first, for the operator. */
+/** Tour and visa orders in progress, newest first, for the operator. */
 export const openOrders = ({ db }: Pick<Context, 'db'>) =>
   db
     .all<Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status'> & { buyer: string }>(

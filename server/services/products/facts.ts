@@ -16,7 +16,7 @@ interface Supplier {
   gongyingshangphone: string
 }
 
-/** Fields of a tour without a column in `content`. */
+/** Fields of a tour that have no column of their own in `content`. */
 export interface TourFacts extends Supplier {
   maxnum: number
   addnum: number
@@ -26,7 +26,7 @@ export interface TourFacts extends Supplier {
   groupchuxingtime: string
 }
 
-/** Fields of a visa service without a column in `content`. */
+/** Fields of a visa service that have no column of their own in `content`. */
 export interface VisaFacts extends Supplier, Record<keyof typeof VISA_TEXTS, string> {
   /** Documents that an applicant needs. */
   files: { filename: string; filetype: string; fileinfo: string; filenum: number; feidemo: string }[]

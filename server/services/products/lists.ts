@@ -22,7 +22,7 @@ interface ProductRow {
 
 const MAX_SIMILAR = 6
 
-/** The end of a tour's first day: from then on, it can't be ordered. `start_at` is that day's midnight. */
+/** The end of a tour's first day: from then on, it can't be ordered. `start_at` is when that day begins. */
 export const departedAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
   start_at && start_at + DAY_MS
 

@@ -71,7 +71,7 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
 /** A user may always hold this many unpaid places, or half of the free ones if that is more. */
 const MIN_HOLDABLE_PLACES = 3
 
-/** Prevents inventory hoarding: nobody can block a product with unpaid orders. */
+/** Prevents inventory hoarding: limits how many places of a product a user can hold with unpaid orders. */
 function refuseHoarding(context: Context, me: number, product: ContentRow, people: number): void {
   const { db } = context
   const held = db.value(

@@ -62,7 +62,7 @@ export function saveProduct(
     read: () => ({ columns: columnsOf(context, form, specs) }),
     write({ columns }, before) {
       const { db, now } = context
-      // Older apps don't send `over`, and repeat a save until they learn that the product is on sale.
+      // Older apps don't send `over`. After a lost reply, they repeat a save of a product that is now on sale.
       const isLegacyRetry = !save.over && before?.public && !before.authorKnowsIsPublic
       if (isLegacyRetry) return hasSameText(before, columns) ? before.id : fail(409, ON_SALE)
 
@@ -85,7 +85,7 @@ export function saveProduct(
 
 function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
-  // Otherwise paid orders of this tour would be marked as done.
+  // Otherwise paid orders would be marked as done before the tour starts.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
   const zone = timeZoneIn(context, specs[0]?.name ?? '') // the place of departure, not the destination
   return {
@@ -104,7 +104,10 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
 
 type Dates = Pick<ContentRow, 'start_at' | 'zone'>
 
-/** Orders refer to their departure time. It is updated if only the time zone of the tour has changed. */
+/**
+ * Orders belong to a departure by its time. If the tour keeps its day but gets another time zone, the new
+ * time is also stored in its orders.
+ */
 function updateDepartures({ db }: Context, before: ContentRow, after: Dates): void {
   const dayOf = ({ start_at, zone }: Dates): string => dateText(start_at, zone)
   if (before.start_at === after.start_at || dayOf(before) !== dayOf(after)) return
@@ -133,7 +136,8 @@ function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): n
 }
 
 /**
- * Removed SKUs are only hidden, since orders refer to them. The others keep their id, and may be sold out.
+ * Removed SKUs are only hidden, since orders refer to them. The others keep their id.
+ * When the product is submitted, new SKUs must be in stock.
  */
 function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isSubmitted: boolean): void {
   const existing = db.all<{ id: number; name: string | null; item: string | null }>(
