@@ -21,7 +21,7 @@ export function timeZoneOf({ db }: Pick<Context, 'db'>, { lat, lng, region_id }:
 }
 
 /** The time zone of the city that a text begins with, such as "法兰克福机场"; China's if it names none. */
-export function timeZoneIn({ db }: Pick<Context, 'db'>, text: string): TimeZone {
+export function timeZoneFromText({ db }: Pick<Context, 'db'>, text: string): TimeZone {
   const region_id = db.value(
     `SELECT id FROM dics WHERE type = ${CHOICE.region} AND lat IS NOT NULL AND added_by IS NULL AND substr(:text, 1, length(name)) = name
      ORDER BY length(name) DESC LIMIT 1`,

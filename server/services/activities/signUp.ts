@@ -10,7 +10,7 @@ import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
-import { requireSeller } from '../orders/seller'
+import { requireExistingSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
 import { factsOf, hasJoined, readableActivity } from './detail'
 
@@ -36,7 +36,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
     readableActivity(context, me, id) // fails with more exact reasons than `visibleContent`
     const activity = visibleContent(context, me, id)
     refuseLateSignUp(context, activity)
-    requireSeller(context, activity.user_id)
+    requireExistingSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseOverbooking(activity, quantity)
     refuseChangedTime(shownStart, timeText(activity.start_at, activity.zone).slice(0, 16))

@@ -17,7 +17,7 @@ import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
-import { requireSeller } from '../orders/seller'
+import { requireExistingSeller } from '../orders/seller'
 import { factsOf } from './detail'
 
 /** Phone numbers are never cut to a length: a part of one may be another person's number. */
@@ -56,7 +56,7 @@ function bookableExhibition(context: Context, me: number, id: number): ContentRo
   if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
   const { end_at } = exhibition
   if (end_at !== null && end_at < context.now()) fail(409, '展会已结束，无法预订')
-  requireSeller(context, exhibition.user_id)
+  requireExistingSeller(context, exhibition.user_id)
   return exhibition
 }
 

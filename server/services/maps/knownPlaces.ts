@@ -53,7 +53,7 @@ export function citiesIn({ db }: Context, box: BoundingBox): KnownPlace[] {
 }
 
 /** Venues around a point, nearest first. */
-export function placesNear(context: Context, at: Point, count: number): (KnownPlace & { metres: number })[] {
+export function venuesNear(context: Context, at: Point, count: number): (KnownPlace & { metres: number })[] {
   const { latitude, longitude } = at
   const found = venuesIn(context, {
     south: latitude - NEAR_DEGREES,
@@ -84,7 +84,7 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
 
 /** The venue at a point, if one is known, and its address or region. */
 export function addressAt(context: Context, at: Point): { venue: string; address: string } {
-  const [nearest] = placesNear(context, at, 1)
+  const [nearest] = venuesNear(context, at, 1)
   const isThere = nearest?.metres < 300
   const { province = '', city = '' } = reverseGeocode(context, at.latitude, at.longitude) ?? {}
   const region = province === city ? city : province + city

@@ -2,7 +2,7 @@ import { truncate } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { settings } from '../../settings'
-import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlaces'
+import { addressAt, type KnownPlace, placesNamed, venuesNear } from './knownPlaces'
 
 const REQUEST_TIMEOUT_MS = 8000
 
@@ -14,7 +14,7 @@ const QUERIES: Record<
   '/ws/place/v1/search': {
     parameters: ['boundary', 'page_size', 'orderby', 'page_index'],
     answer: (context, { boundary }) => ({
-      data: placesNear(context, pointIn(boundary), MAX_RESULTS).map(placeRecord),
+      data: venuesNear(context, pointIn(boundary), MAX_RESULTS).map(placeRecord),
     }),
   },
   '/ws/place/v1/suggestion': {

@@ -19,7 +19,7 @@ import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
-import { requireSeller } from '../orders/seller'
+import { requireExistingSeller } from '../orders/seller'
 import { processDueOrders } from '../orders/dueOrders'
 import { factsOf } from './facts'
 import { departedAt } from './lists'
@@ -46,7 +46,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
   processDueOrders(context) // frees the places of orders that were not paid in time
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
-    requireSeller(context, product.user_id)
+    requireExistingSeller(context, product.user_id)
     refuseInvalid(orderError(travelers, booker, product.kind === KIND.groupTour)?.text)
     if ((departedAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
 

@@ -18,7 +18,7 @@ import { sentPictures } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
 import { notifyReviewed } from '../notices'
 import { settings } from '../../settings'
-import { timeZoneIn } from '../timeZones'
+import { timeZoneFromText } from '../timeZones'
 import { factsOf, type TourFacts, type VisaFacts } from './facts'
 import type { ProductKind } from './lists'
 
@@ -87,7 +87,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
   // Otherwise paid orders would be marked as done before the tour starts.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
-  const zone = timeZoneIn(context, specs[0]?.name ?? '') // the place of departure, not the destination
+  const zone = timeZoneFromText(context, specs[0]?.name ?? '') // the place of departure, not the destination
   return {
     title: form.name,
     body: cleanHtml(context, form.info),
