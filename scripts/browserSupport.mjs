@@ -17,7 +17,7 @@ export const newGlobals = interfaces
   .filter(([, members]) => members.__compat && isTooNew(members))
   .map(([name]) => ({ name, message }))
 
-/** Static functions that some supported browsers lack, such as `URL.canParse`. */
+/** Static members that some supported browsers lack, such as `URL.canParse`. */
 export const newFunctions = interfaces.flatMap(([object, members]) =>
   Object.entries(members)
     .filter(([name, member]) => name.endsWith('_static') && isTooNew(member))

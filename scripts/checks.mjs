@@ -12,8 +12,8 @@ const typeCheck = (name, command, project) => () =>
   runTool(command, ['-p', project, '--incremental', '--tsBuildInfoFile', `.cache/types/${name}`])
 
 /**
- * All static checks. `isQuick` uses the linter's cache, which may miss errors in imports: their rules also read other
- * files, whose changes the cache doesn't notice.
+ * All static checks. `isQuick` uses the linter's cache, which misses errors in imports if only the imported file has
+ * changed.
  */
 const checks = ({ isQuick }) => [
   ['format', () => runTool('prettier', ['--check', '--log-level=warn', ...cacheOptions('prettier'), '.'])],

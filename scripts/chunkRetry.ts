@@ -4,9 +4,9 @@ import type { Plugin } from 'vite'
 const loader = fileURLToPath(new URL('../src/platform/retryableImport.ts', import.meta.url))
 
 /**
- * Replaces Vite's preload helper by `retryableImport`, which retries failed chunks of `import()`. Also moves the app's
- * stylesheet from the head to the body, since a page stays white until the styles in its head are loaded: so the splash
- * screen shows at once.
+ * Replaces Vite's preload helper with `retryableImport`, so that an `import()` can succeed after it has failed. Also
+ * moves the app's stylesheet from the head to the body, so that the splash screen shows at once: a page stays white
+ * until the styles in its head are loaded.
  */
 export function chunkRetry(): Plugin {
   return {

@@ -1,7 +1,7 @@
 import type { Plugin } from 'vite'
 import { sha256 } from './builtFiles.ts'
 
-/** Server that runs the app's tests for developers, see `pages/dev/rg`. */
+/** Default address of the test server that developers use in `pages/dev/rg.vue`. */
 const REGRESSION_URL = 'http://localhost:4790'
 
 /** Origins of all addresses in the build's settings, such as those of the API and of media. */

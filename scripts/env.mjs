@@ -1,4 +1,4 @@
-// Installs packages and loads settings for commands that run a server module: `node --import ./scripts/env.mjs …`
+// Installs packages and loads settings for commands that use the server's modules: `node --import ./scripts/env.mjs …`
 import { installPackages, settings, stop } from './setup.mjs'
 
 // EACCES: the file may belong to root, who has run an earlier command.

@@ -16,7 +16,7 @@ import {
 } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import util from 'node:util' // not by name: old versions of Node, which `installPackages` refuses, have no `parseEnv`
+import util from 'node:util' // `{ parseEnv }` would fail in old versions of Node, before `installPackages` refuses them
 import { folderError } from '../server/startupChecks.mjs'
 import { withLock } from './lock.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
@@ -27,7 +27,7 @@ const parentPid = process.ppid
 const HOUR_MS = 3600_000
 
 const children = new Set()
-/** The signal that ends all child processes, and then this one. */
+/** The signal that interrupted this process or a child. This process ends by it after all its children. */
 let receivedSignal = ''
 
 /** Settings from the environment, or else from the file ".env". */
@@ -56,7 +56,8 @@ export function run(command, args, env = {}, options = {}) {
       else child.kill('SIGINT') // with other signals, the browser tests leave their servers running
     }
     process.on('SIGINT', interrupt).on('SIGTERM', interrupt)
-    // npm sends a signal only to its shell, which ends without passing it on: so this end counts as a signal.
+    // npm sends a signal only to the shell that started this process, which ends without passing it on. So the end of
+    // the parent counts as a signal.
     const watch = setInterval(() => {
       if (process.ppid === parentPid) return
       clearInterval(watch)
@@ -184,7 +185,8 @@ async function build(sources, builtInSettings, before) {
   await before()
   console.log('Building the app …')
   const next = newBuildFolder()
-  const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // several builds may run at once
+  // Without `--bypass-lock`, Vite refuses to build while the build of a killed command is still running.
+  const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock']
   const code = await runTool('vite', ['build', ...options], builtInSettings)
   if (code) return code
   writeFileSync(join(next, SOURCE_HASH_FILE), sources)

@@ -8,7 +8,7 @@ const UNIT_REPORT = '.cache/unit-tests.json'
 const BROWSER_REPORT = '.cache/browser-tests.json'
 
 const counts = { passed: 0, failed: 0 }
-/** Failures that the summary repeats, since the output is long. */
+/** Failures of the unit tests. The summary repeats them, since the output is long. */
 const problems = []
 const read = (name) => JSON.parse(readFileSync(name, 'utf8'))
 

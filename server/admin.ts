@@ -14,7 +14,7 @@ import { settings } from './settings'
 /** Command line for the operator, such as `npm run admin -- approve 12`. May run beside the server. */
 const commands: Commands = { ...approvals, ...orders, ...moderation, ...backup }
 
-/** No truncation: the entries that have waited longest are printed last. */
+/** No truncation: by default, only the first 100 entries of a list would be printed. */
 const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }
 
 const argv = process.argv.slice(2)

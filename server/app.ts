@@ -34,7 +34,7 @@ import { processDueOrders } from './services/orders/dueOrders'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
-/** Timeout of connections without traffic. The player of a paused video requests the rest again. */
+/** Timeout of connections without traffic. It also affects paused videos: the player requests the rest again. */
 const IDLE_TIMEOUT_MS = MINUTE_MS
 
 /** Time limit for receiving a request: enough for 200 MB over a slow network. */
@@ -70,8 +70,8 @@ export async function openServer(options: ServerOptions): Promise<RunningServer>
 }
 
 /**
- * Creates the server without touching its data folder, which another server may be using. Listening before `open`
- * rules that out, since two servers can't share a port.
+ * Creates the server without touching its data folder, which another server may be using. So the caller
+ * listens before `open`: that fails if the other server has the same port.
  */
 export async function prepareServer(options: ServerOptions): Promise<PreparedServer> {
   const filesDir = join(options.dataDir, 'files')

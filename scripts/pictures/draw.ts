@@ -11,7 +11,7 @@ const iconFolder = path.join(root, 'node_modules/lucide-static/icons')
 const artFolder = path.join(root, 'src/static/art')
 const cacheFolder = path.join(root, '.cache/pictures')
 
-/** Pixel ratio of the sharpest phones. */
+/** Drawn pixels per CSS pixel, unless a drawing has its own `density`. */
 const DENSITY = 3
 /** Colours in the palette of a one-coloured icon: enough for smooth edges. */
 const SHADES = 16

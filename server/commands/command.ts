@@ -1,6 +1,6 @@
 import type { TransitionContext } from '../services/orders/transitions'
 
-/** Dependencies of the commands, which run beside the server. */
+/** Dependencies of the admin commands, which run in a process of their own. */
 export interface CommandContext extends TransitionContext {
   /** Key for signed URLs. */
   secret: string
@@ -37,7 +37,7 @@ export const recordCommand = (
   usage: `12 ${textExample}`.trim(),
   async run(context, [id, ...args]) {
     const record = parseId(id)
-    if (!textExample || args.every(isNumber)) refuseExtraArguments(args) // a number is no reason, but another record
+    if (!textExample || args.every(isNumber)) refuseExtraArguments(args) // a number isn't a reason, but a second record
     await work(context, record, args.join(' '))
     return `${id}: done`
   },

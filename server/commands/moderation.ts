@@ -26,7 +26,7 @@ function serverContextOf(context: CommandContext): Context {
     /** The app then requests its counts, and learns that its session has ended. */
     disconnectSignedOut: (userId) => context.pushFrame(userId, { type: 'unread' }),
   }
-  return serverContext as Context // the rest is only for requests
+  return serverContext as Context // these commands don't need the missing fields
 }
 
 /** A command with a reason, which is shown to the affected user. */

@@ -7,7 +7,7 @@ const MAX_INDEXED_CHARS = 1000
 const PART_CODES = { title: 't', body: 'b' }
 type Part = keyof typeof PART_CODES
 
-/** Always 3 characters: with the first letter of a word, they fill the index option `prefix = 4`. */
+/** Always 3 characters: with a single letter they make 4, the length for which `content_words` has a prefix index. */
 const prefixOf = (kind: number, part: Part): string => String(kind).padStart(2, '0') + PART_CODES[part]
 
 /** Names of kinds: users search for them, but few titles contain them. */
@@ -17,7 +17,7 @@ const KIND_NAMES: Record<number, string> = {
   [KIND.visa]: '签证',
   [KIND.activity]: '活动',
 }
-/** Without posts: one written in Shanghai may be about another city. */
+/** Kinds with a venue. A picture post from Shanghai may be about another city. */
 const KINDS_FOUND_BY_PLACE: readonly number[] = [KIND.exhibition, KIND.activity]
 
 /** The index entry of a post, product … in `content_words`. */

@@ -59,7 +59,7 @@ test('other SQLite tools can check, read and copy the database', async () => {
   file.exec(`VACUUM INTO '${file.name}.copy'`)
 })
 
-// Other tools can't write: triggers call SQL functions of the server to update the search indexes.
+// Other tools can't write, since triggers call SQL functions of the server.
 test('a server of an older version can go on writing beside a newer one', async () => {
   const file = await openElsewhere('pairs', 'words', 'file_keys', 'day')
   for (const table of namesOf(file, 'table')) {

@@ -13,7 +13,7 @@ const MIGRATIONS = new URL('./migrations/', import.meta.url)
 /** SQLite's page cache keeps the data of most lists in memory. */
 const CACHE_KB = 64 * 1024
 
-/** SQLite's own estimate for a table without statistics. */
+/** About as many as SQLite assumes for a table without statistics. */
 const LARGE_TABLE_ROWS = 1_000_000
 
 /** Enough for ten thousand logins on a full disk. */
@@ -178,8 +178,8 @@ export class Database {
   }
 
   /**
-   * Rewrites a file from before `secure_delete`, whose free pages still contain deleted texts. This happens once,
-   * and blocks other writes for some seconds.
+   * Rewrites a file from before `secure_delete`, whose free pages still contain deleted texts. This happens once, at a
+   * start of the server, and takes some seconds.
    */
   vacuum(): void {
     if (!this.value("SELECT 1 FROM config WHERE key = 'gaps'")) return

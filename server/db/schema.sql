@@ -136,7 +136,8 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   kind INT NOT NULL CHECK(kind IN(1, 2, 11, 12, 31, 35, 50)),
                                        -- question, exhibition, group tour, visa, picture post, video, activity
   user_id INT NOT NULL REFERENCES users,
-  status INT NOT NULL,                 -- posts and exhibitions: 0 draft, 5 public, 6 offline; activities: 0, 1, 2;
+  status INT NOT NULL,                 -- posts and exhibitions: 0 draft, 5 public, 6 offline;
+                                       -- activities: 0 draft, 1 public, 2 offline;
                                        -- products: 0 draft, 1 in review, 2 public, 3 rejected, 4 offline, 5 offline and in review
   remark TEXT,                         -- reason for the rejection
   title TEXT NOT NULL DEFAULT '',
@@ -308,7 +309,7 @@ CREATE TABLE events(                   -- log for statistics and quotas:
   id INTEGER PRIMARY KEY,              -- view, home, share, follow, unfollow, match
   kind TEXT NOT NULL,
   user_id INT,                         -- the actor, only of matches
-  owner_id INT,                        -- owner of the content or homepage
+  owner_id INT,                        -- owner of the content or homepage, followed user; match: proposed user
   content_id INT,
   at INT NOT NULL
 );
@@ -354,8 +355,8 @@ CREATE VIRTUAL TABLE group_names USING fts5(
   pairs, content = '', contentless_delete = 1, prefix = 1, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );
 
-CREATE TABLE leftovers(                -- deleted rows whose quotes, comments and files are still to be removed:
-  place TEXT NOT NULL,                 -- content, comment, message or topic
+CREATE TABLE leftovers(                -- deleted rows whose quotes, comments and files are still to be removed
+  place TEXT NOT NULL,                 -- content, comment, message; topic: it has lost a post and may be unused
   id INT NOT NULL,
   PRIMARY KEY(place, id)
 ) WITHOUT ROWID;
@@ -415,7 +416,7 @@ CREATE TABLE members(
   block INT NOT NULL DEFAULT 0,
   top_at INT,
   read_id INT NOT NULL DEFAULT 0,      -- last message read
-  clear_id INT NOT NULL DEFAULT 0,     -- the member has cleared the history up to this message
+  clear_id INT NOT NULL DEFAULT 0,     -- hidden up to this message: the member joined or cleared the history after it
   hidden INT NOT NULL DEFAULT 0,       -- hidden from the chat list until the next message
   joined_at INT NOT NULL,
   left_at INT,
@@ -487,7 +488,7 @@ CREATE INDEX notices_told ON notices(told_id) WHERE told_id IS NOT NULL;
 CREATE TABLE orders(                   -- product order, booth or ticket booking, activity sign-up (one row per ticket)
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   no TEXT NOT NULL UNIQUE,             -- 15 random digits, which give access to a ticket
-  client_id TEXT,
+  client_id TEXT,                      -- only in old orders: the table `answered` replaced it
   kind TEXT NOT NULL CHECK(kind IN('product', 'booth', 'ticket', 'signup')),
   buyer_id INT NOT NULL,
   seller_id INT NOT NULL,
@@ -512,7 +513,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   travel TEXT,
   moved INT NOT NULL DEFAULT 0,
   buyer_gone INT NOT NULL DEFAULT 0,
-  UNIQUE(buyer_id, kind, client_id)    -- only in old orders: `answered` replaced it
+  UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;
 CREATE INDEX orders_b ON orders(buyer_id, kind);

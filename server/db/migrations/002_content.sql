@@ -18,7 +18,8 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   kind INT NOT NULL CHECK(kind IN(1, 2, 11, 12, 31, 35, 50)),
                                        -- question, exhibition, group tour, visa, picture post, video, activity
   user_id INT NOT NULL REFERENCES users,
-  status INT NOT NULL,                 -- posts and exhibitions: 0 draft, 5 public, 6 offline; activities: 0, 1, 2;
+  status INT NOT NULL,                 -- posts and exhibitions: 0 draft, 5 public, 6 offline;
+                                       -- activities: 0 draft, 1 public, 2 offline;
                                        -- products: 0 draft, 1 in review, 2 public, 3 rejected, 4 offline, 5 offline and in review
   remark TEXT,                         -- reason for the rejection
   title TEXT NOT NULL DEFAULT '',
@@ -70,7 +71,7 @@ CREATE TABLE events(                   -- log for statistics and quotas:
   id INTEGER PRIMARY KEY,              -- view, home, share, follow, unfollow, match
   kind TEXT NOT NULL,
   user_id INT,                         -- the actor, only of matches
-  owner_id INT,                        -- owner of the content or homepage
+  owner_id INT,                        -- owner of the content or homepage, followed user; match: proposed user
   content_id INT,
   at INT NOT NULL
 );

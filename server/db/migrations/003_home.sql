@@ -13,7 +13,7 @@ CREATE INDEX searches_i ON searches(user_id, at);
 CREATE TABLE orders(                   -- product order, booth or ticket booking, activity sign-up (one row per ticket)
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   no TEXT NOT NULL UNIQUE,             -- 15 random digits, which give access to a ticket
-  client_id TEXT,
+  client_id TEXT,                      -- only in old orders: the table `answered` replaced it
   kind TEXT NOT NULL CHECK(kind IN('product', 'booth', 'ticket', 'signup')),
   buyer_id INT NOT NULL,
   seller_id INT NOT NULL,
@@ -31,7 +31,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   seller_hid INT NOT NULL DEFAULT 0,
   created_at INT NOT NULL,
   changed_at INT,
-  UNIQUE(buyer_id, kind, client_id)    -- only in old orders: `answered` replaced it
+  UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_b ON orders(buyer_id, kind);
 CREATE INDEX orders_s ON orders(seller_id, kind);

@@ -22,7 +22,7 @@ CREATE TABLE members(
   block INT NOT NULL DEFAULT 0,
   top_at INT,
   read_id INT NOT NULL DEFAULT 0,      -- last message read
-  clear_id INT NOT NULL DEFAULT 0,     -- the member has cleared the history up to this message
+  clear_id INT NOT NULL DEFAULT 0,     -- hidden up to this message: the member joined or cleared the history after it
   hidden INT NOT NULL DEFAULT 0,       -- hidden from the chat list until the next message
   joined_at INT NOT NULL,
   left_at INT,

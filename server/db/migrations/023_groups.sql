@@ -1,4 +1,4 @@
--- Members who were removed from a group can only rejoin by a new invitation.
+-- 1: the member was removed from the group, and can only rejoin if an administrator invites them again.
 ALTER TABLE members ADD COLUMN removed INT NOT NULL DEFAULT 0;
 
 -- Full-text index of chat messages, by bigrams. Each begins with the chat's id ("7:你好"), so that a search reads no

@@ -1,5 +1,5 @@
 -- Daily totals per author and per content: a year's statistics read only a few rows per day. Days are in China's
--- time zone. A like, favourite or comment that is removed is subtracted from its own day.
+-- time zone. A removed like, favourite or comment is subtracted from the day on which it was added.
 CREATE TABLE user_days(
   user_id INT NOT NULL,
   day INT NOT NULL,                    -- days since 1970

@@ -1,4 +1,4 @@
--- Known IP addresses of users: there, failed logins by strangers don't lock them out.
+-- IP addresses from which users have logged in. There, failed attempts from elsewhere don't lock them out.
 CREATE TABLE own_addresses(
   user_id INTEGER NOT NULL,
   ip TEXT NOT NULL,

@@ -1,4 +1,4 @@
--- Files that content, drafts and comments have ever referred to: checked for remaining uses before a file is deleted.
+-- All places that have ever referred to a file. Before it is deleted, they are checked: one may still show it.
 CREATE TABLE shown_files(
   key TEXT NOT NULL,
   place TEXT NOT NULL,                 -- content, edit (by the id of its content), comment or message

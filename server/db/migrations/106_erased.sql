@@ -1,7 +1,7 @@
 -- Deleted content, comments and messages keep an empty row: the app must still know that they existed, and whose
 -- they were. Content with orders also keeps its title, pictures and place, for its buyers.
-CREATE TABLE leftovers(                -- deleted rows whose quotes, comments and files are still to be removed:
-  place TEXT NOT NULL,                 -- content, comment, message or topic
+CREATE TABLE leftovers(                -- deleted rows whose quotes, comments and files are still to be removed
+  place TEXT NOT NULL,                 -- content, comment, message; topic: it has lost a post and may be unused
   id INT NOT NULL,
   PRIMARY KEY(place, id)
 ) WITHOUT ROWID;
