@@ -8,7 +8,10 @@ import { expect, onTestFinished, test } from 'vitest'
 
 const FILE_COUNT = 10
 
-/** Fake Vite that writes ten files. Before file `END_BEFORE`, it sends a signal to the process that called it. */
+/**
+ * Fake Vite that writes ten files. Before file `END_BEFORE`, it sends a signal to the process that called it, or with
+ * `GROUP` to the whole process group.
+ */
 const BUILD_TOOL = `#!/usr/bin/env node
 const { mkdirSync, writeFileSync } = require('node:fs')
 const { VITE_NAME, END_BEFORE, SIGNAL, GROUP } = process.env
@@ -17,7 +20,7 @@ mkdirSync(folder, { recursive: true })
 for (let file = 0; file < ${FILE_COUNT}; file++) {
   if (String(file) === END_BEFORE) {
     process.kill(GROUP ? 0 : process.ppid, SIGNAL)
-    if (SIGNAL !== 'SIGKILL') return setInterval(() => {}, 1000) // until it is killed, too
+    if (SIGNAL !== 'SIGKILL') return setInterval(() => {}, 1000) // keeps running until a signal ends it
   }
   writeFileSync(folder + '/' + file, VITE_NAME)
 }
