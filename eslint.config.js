@@ -2,7 +2,7 @@ import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescrip
 import importX from 'eslint-plugin-import-x'
 import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
-import { newFunctions, newGlobals } from './scripts/browserSupport.mjs'
+import { newStaticMembers, newGlobals } from './scripts/browserSupport.mjs'
 
 const source = ['src/**/*.{ts,vue}', 'shared/**/*.ts']
 
@@ -115,7 +115,7 @@ export default tseslint.config(
     files: source,
     rules: {
       'no-restricted-globals': ['error', ...newGlobals],
-      'no-restricted-properties': ['error', ...newFunctions],
+      'no-restricted-properties': ['error', ...newStaticMembers],
     },
   },
   {

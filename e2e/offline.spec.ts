@@ -2,7 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
-import { sha256 } from '../scripts/builtFiles'
+import { sha256Base64 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey.mjs'
 import { newerPackager, newKey } from './support/updatePackage'
 import { builtAppDir, type OwnServer, test } from './support/ownServer'
@@ -118,7 +118,7 @@ test.describe('with a new build on the server', () => {
       const path = join(appDir, name)
       const [before, after] = [readFileSync(path, 'utf8'), by(readFileSync(path, 'utf8'))]
       writeFileSync(path, after)
-      return [before, after].map(sha256) as [string, string]
+      return [before, after].map(sha256Base64) as [string, string]
     }
     const hashes = Object.entries(change).map(([name, by]) => edit(name, by))
     edit('app-worker.js', (code) =>

@@ -1,6 +1,6 @@
 // `npm run bench`: measures how fast the app feels on an average phone. Slow results are only reported, not a failure.
 import { spawn } from 'node:child_process'
-import { buildApp, ensureBrowser, installPackages, stop } from './setup.mjs'
+import { buildApp, ensureBrowser, installPackages, exitWithError } from './setup.mjs'
 
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
@@ -16,7 +16,8 @@ const FRAME_MS = 1000 / 60
 
 await installPackages()
 // A build given in APP_DIR is used as it is.
-if (!process.env.APP_DIR && (await buildApp())) stop('The app could not be built: see the lines above.')
+if (!process.env.APP_DIR && (await buildApp()))
+  exitWithError('The app could not be built: see the lines above.')
 
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
   env: { ...process.env, PORT, DATA_DIR: '.cache/bench' },

@@ -18,7 +18,7 @@ export const newGlobals = interfaces
   .map(([name]) => ({ name, message }))
 
 /** Static members that some supported browsers lack, such as `URL.canParse`. */
-export const newFunctions = interfaces.flatMap(([object, members]) =>
+export const newStaticMembers = interfaces.flatMap(([object, members]) =>
   Object.entries(members)
     .filter(([name, member]) => name.endsWith('_static') && isTooNew(member))
     .map(([name]) => ({ object, property: name.replace('_static', ''), message })),

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, sep } from 'node:path'
 
-export const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('base64')
+export const sha256Base64 = (data: string | Buffer) => createHash('sha256').update(data).digest('base64')
 
 /** Hashes of the built app's files, without source maps and the service worker, which always comes from the server. */
 export function builtFileHashes(folder: string): Record<string, string> {
@@ -17,6 +17,6 @@ export function builtFileHashes(folder: string): Record<string, string> {
       )
       .filter((name) => !name.startsWith('.') && !name.endsWith('.map') && name !== 'app-worker.js')
       .sort()
-      .map((name) => [name, sha256(readFileSync(join(folder, name)))]),
+      .map((name) => [name, sha256Base64(readFileSync(join(folder, name)))]),
   )
 }

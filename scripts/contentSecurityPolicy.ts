@@ -1,5 +1,5 @@
 import type { Plugin } from 'vite'
-import { sha256 } from './builtFiles.ts'
+import { sha256Base64 } from './builtFiles.ts'
 
 /** Default address of the test server that developers use in `pages/dev/rg.vue`. */
 const REGRESSION_URL = 'http://localhost:4790'
@@ -26,7 +26,7 @@ export function contentSecurityPolicy(): Plugin {
         const origins = builtInOrigins().map((origin) => ` ${origin}`)
         const sockets = origins.map((origin) => origin.replace('http', 'ws'))
         const hashes = (inline: RegExp) =>
-          [...html.matchAll(inline)].map(([, text]) => ` 'sha256-${sha256(text!)}'`).join('')
+          [...html.matchAll(inline)].map(([, text]) => ` 'sha256-${sha256Base64(text!)}'`).join('')
         const policy = {
           'default-src': "'self'",
           'script-src': `'self' 'wasm-unsafe-eval'${hashes(/<script>(.*?)<\/script>/gs)}`,

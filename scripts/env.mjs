@@ -1,11 +1,13 @@
 // Installs packages and loads settings for commands that use the server's modules: `node --import ./scripts/env.mjs …`
-import { installPackages, settings, stop } from './setup.mjs'
+import { installPackages, settings, exitWithError } from './setup.mjs'
 
 // EACCES: the file may belong to root, who has run an earlier command.
 process.on('uncaughtException', (error) => {
   if (error.code === 'EACCES')
-    stop(`No access to ${error.path}. Run this as the user who runs the server; they should own it, too.`)
-  if (error.code?.startsWith('ERR_PARSE_ARGS')) stop(error.message)
+    exitWithError(
+      `No access to ${error.path}. Run this as the user who runs the server; they should own it, too.`,
+    )
+  if (error.code?.startsWith('ERR_PARSE_ARGS')) exitWithError(error.message)
   console.error(error)
   process.exit(1)
 })

@@ -10,14 +10,14 @@ import { parseArgs } from 'node:util'
 import app from '../package.json' with { type: 'json' }
 import { openExistingDatabase } from '../server/db/existingDatabase.ts'
 import { settings } from '../server/settings.ts'
-import { buildApp, stop } from './setup.mjs'
+import { buildApp, exitWithError } from './setup.mjs'
 import { makePackage } from './updatePackage.ts'
 import { privateKey } from './updateKey.mjs'
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { force: { type: 'boolean' } } })
 
 const db = openDatabase(settings.dataDir)
-if (await buildApp()) stop('The app could not be built: see the lines above.')
+if (await buildApp()) exitWithError('The app could not be built: see the lines above.')
 
 const { name: appid, version: versionName, versionCode } = app
 const folder = join(settings.dataDir, 'updates')
@@ -44,6 +44,6 @@ function openDatabase(dataDir) {
   try {
     return openExistingDatabase(dataDir)
   } catch (error) {
-    return stop(error.message)
+    return exitWithError(error.message)
   }
 }

@@ -1,6 +1,6 @@
 import { build, type Plugin } from 'vite'
 import app from '../package.json' with { type: 'json' }
-import { builtFileHashes, sha256 } from './builtFiles.ts'
+import { builtFileHashes, sha256Base64 } from './builtFiles.ts'
 import { publicKey } from './updateKey.mjs'
 
 /** Builds the service worker "app-worker.js", which contains the list of files to precache. */
@@ -21,7 +21,7 @@ export function serviceWorkerPlugin(): Plugin {
       sequential: true,
       async handler() {
         const files = builtFileHashes(folder)
-        const id = sha256(JSON.stringify(files)).replace(/\W/g, '').slice(0, 12)
+        const id = sha256Base64(JSON.stringify(files)).replace(/\W/g, '').slice(0, 12)
         await build({
           configFile: false,
           publicDir: false,

@@ -37,7 +37,7 @@ export const settings = (file = '.env') => ({
 })
 
 /** Exits with one sentence instead of a stack trace. */
-export function stop(sentence) {
+export function exitWithError(sentence) {
   console.error(`\n${sentence}`)
   process.exit(1)
 }
@@ -92,7 +92,7 @@ const hasContent = (name, value) => existsSync(name) && readFileSync(name, 'utf8
 export async function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
-    stop(`柏舟集 needs Node 20.19 or later; this is ${process.versions.node}.`)
+    exitWithError(`柏舟集 needs Node 20.19 or later; this is ${process.versions.node}.`)
 
   const wanted = createHash('sha256')
     .update(readFileSync('package-lock.json'))
@@ -116,9 +116,9 @@ async function install(lock) {
     stdio: ['inherit', 'inherit', 'inherit', lock],
   }
   const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {}, options)
-  if (code === 127) stop('npm was not found; it comes with Node.')
+  if (code === 127) exitWithError('npm was not found; it comes with Node.')
   if (code)
-    stop(
+    exitWithError(
       'The packages could not be installed: see the lines above (the database needs python3, make and a C++ compiler where no ready build exists).',
     )
 }
@@ -157,7 +157,7 @@ const PREVIOUS_BUILD = '.cache/former'
 export async function buildApp(before = async () => {}) {
   const env = settings()
   const error = folderError(env.DATA_DIR || 'data') // the folder contains the update key, which is built in
-  if (error) stop(error)
+  if (error) exitWithError(error)
   const builtInSettings = buildSettings(env)
   const files = fingerprint([
     'src',
@@ -256,13 +256,13 @@ export async function ensureBrowser() {
       execFileSync('apt-get', ['update', '-qq'], options)
       execFileSync('apt-get', ['install', '-y', '-qq', BROWSERS[0], 'fonts-noto-cjk'], options)
     } catch {
-      // `stop` below says what to do
+      // `exitWithError` below says what to do
     }
   } else {
     await runTool('playwright', ['install', 'chromium'])
   }
   return (
     (await findBrowser()) ??
-    stop('No Chromium was found and none could be installed: install it, or name it in CHROMIUM.')
+    exitWithError('No Chromium was found and none could be installed: install it, or name it in CHROMIUM.')
   )
 }
