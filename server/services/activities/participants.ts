@@ -31,7 +31,7 @@ const QUERIES: Record<Participation, string> = {
     JOIN users u ON u.id = m.user_id ORDER BY m.at DESC`,
 }
 
-/** Users who signed up for an activity (`total` counts their places), or have it in their favourites. */
+/** Users who signed up (`total` counts their places) or, depending on `type`, have it in their favourites. */
 export function listParticipants(
   context: Context,
   me: number,
@@ -49,7 +49,7 @@ export function listParticipants(
   ) satisfies Page<object>
 }
 
-/** Plus-ones have no account here, and the names on their tickets are only for the organiser. */
+/** Plus-ones only appear as the buyer's companions, since the names on tickets are private. */
 function participant(context: Context, person: Participant) {
   if (person.is_plus_one) return { userId: null, nickName: `${person.nickname}的同伴`, avatar: '' }
 

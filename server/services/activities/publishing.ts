@@ -29,6 +29,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       const mustStayPublic = before?.public && (before.authorKnowsIsPublic || before.sold)
       if (mustStayPublic && !isPublic) fail(409, '活动已发布，如需修改请先下架')
       if (before?.sold) refuseTimeChange(before, columns, now())
+      // An existing link stays, even if the organiser can't see the exhibition any more.
       if (columns.link_id !== before?.link_id) refuseHiddenExhibition(context, me, columns.link_id)
       const initial = { kind: KIND.activity, user_id: me, created_at: now() }
       const id = before?.id ?? db.insert('content', { ...columns, ...initial })
@@ -54,7 +55,7 @@ function columnsOf(context: Context, form: ActivityForm) {
   const { lat, lng } = storedPoint(form.locationLat ?? 0, form.locationLng ?? 0)
   const zone = timeZoneOf(context, { lat, lng })
   const start_at = parseTime(form.startTime, zone)
-  const end_at = parseTime(form.endTime, zone) ?? start_at // the end defaults to the start
+  const end_at = parseTime(form.endTime, zone) ?? start_at
   if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
@@ -114,7 +115,6 @@ function refuseTimeChange(before: Times, after: Times, now: number): void {
     fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
 }
 
-/** Only checks a new link: an existing one stays even if the organiser can't see the exhibition. */
 function refuseHiddenExhibition(context: Context, me: number, exhibition: number | null): void {
   if (exhibition && !canSee(context, me, exhibition))
     fail(400, '关联的展会暂不可见，请重新选择', 'exhibition')
@@ -128,7 +128,7 @@ const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>
   ) ?? fail(404, '活动不存在或已删除')
 
 function update({ db }: Context, id: number, row: object): void {
-  // A patch keeps the fields in `data` that this form doesn't have, such as the terms.
+  // A patch keeps the fields in `data` that this form doesn't have, such as `disclaimer`.
   const columns = Object.keys(row).map((column) =>
     column === 'data' ? "data = json_patch(coalesce(data, '{}'), ?)" : `${column} = ?`,
   )
@@ -147,7 +147,7 @@ function publish(
     now(),
     id,
   )
-  // A past activity can be corrected, but not published for the first time: no list would show it.
+  // A past activity can be corrected, but not published for the first time: nobody could sign up.
   if (isFirst && end_at! <= now()) fail(400, '活动时间已过，请重新选择', 'time')
   if (db.value('SELECT 1 FROM chats WHERE content_id = ?', id)) return
 

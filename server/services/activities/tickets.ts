@@ -22,7 +22,7 @@ interface TicketRow {
   total: number
   status: 'open' | 'used' | 'refunded' | 'cancelled'
   people: string
-  /** Time of the check-in or refund. */
+  /** When `status` last changed. */
   changed_at: number | null
   imgs: string
   place: string | null
@@ -124,7 +124,10 @@ export function hideTicket(context: Context, me: number, no: string): void {
   context.db.run('UPDATE orders SET buyer_hid = 1 WHERE id = ?', id)
 }
 
-/** Cancels a batch of upcoming tickets of a deleted account. Returns whether there may be more. */
+/**
+ * Cancels a batch of a deleted account's tickets for activities that aren't over. Returns whether there may be
+ * more.
+ */
 export function voidTickets(context: Context, userId: number): boolean {
   const ids = context.db.column<number>(
     `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id

@@ -15,7 +15,7 @@ interface TypeRow {
   icon: string | null
 }
 
-/** `viewerCount` counts the views of upcoming activities. */
+/** `viewerCount` counts the views of activities that aren't over. */
 export function activityTypes({ db, now }: Context) {
   const views = new Map(
     db

@@ -17,7 +17,7 @@ export interface Acquaintance {
 
 const cache = new WeakMap<object, MatchSettings>()
 
-/** A user's card settings, cached per row, since a match reads those of hundreds of users. */
+/** A user's card settings, cached per row: a match reads those of hundreds of users several times. */
 export function cardSettings(user: Pick<UserRow, 'card'>): MatchSettings {
   const settings = cache.get(user) ?? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
   cache.set(user, settings)

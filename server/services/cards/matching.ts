@@ -30,7 +30,7 @@ const RANGE_KM: Record<string, number> = {
   '3km内': 3,
   '5km内': 5,
 }
-/** Number of most recently active users, of whom at most `MAX_CANDIDATES` are rated. */
+/** Candidates are only looked for among this many users: the most recently active ones. */
 const MAX_RECENT_USERS = 1000
 const MAX_CANDIDATES = 200
 const ACTIVE_MS = DAY_MS
@@ -38,7 +38,7 @@ const ACTIVE_MS = DAY_MS
 /** Verified roles by number, as the identities that users choose from. */
 const ROLES: Record<string, string> = { 1: '展商', 2: '采购商', 3: '媒体/记者', 5: '主办方' }
 
-/** Points added to the match score. `chance` is random, so that each match shows other people. */
+/** Points added to the match score. `chance` is the maximum of a random bonus, so that results vary. */
 const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete: 20, chance: 25 }
 
 type Person = UserRow & { lat: number | null; lng: number | null }
@@ -153,7 +153,8 @@ function candidates(context: Context, mine: Person): Rated[] {
 
 /**
  * Users within the chosen distance; without a limit or a known position, the most recently active ones.
- * Leaves out blocked users and those with an open or answered card request.
+ * Leaves out users if one has blocked the other, or if one has sent the other a card request that is open or
+ * answered.
  */
 function nearby(context: Context, mine: Person, { range }: MatchSettings): Candidate[] {
   const { db, now } = context
@@ -201,7 +202,7 @@ function discoverableBy(context: Context, me: number): (person: Candidate) => bo
   }
 }
 
-/** Users with at least one of the same upcoming exhibitions in their favourites. */
+/** Users who share a favourite exhibition with `me` that isn't over. */
 const visitorsOfSameExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id

@@ -118,13 +118,13 @@ export function removeMember(context: Context, userId: number, groupId: number, 
   pushGroupUpdate(context, groupId)
 }
 
-/** Updates the user's chat lists, and closes the group on devices where it is open. */
+/** Updates the user's chat lists. Pages on which the group is open show that access has ended. */
 function notifyRemoved({ pushFrame }: Context, userId: number, groupId: number): void {
   pushFrame(userId, { type: 'message', sessionId: groupId })
   pushFrame(userId, { type: 'unread' })
 }
 
-/** Leaves a group at the user's request. Succeeds as well if they were removed or the group was dissolved. */
+/** Idempotent: also succeeds if the user was removed or the group was dissolved. */
 export function quitGroup(context: Context, userId: number, groupId: number): void {
   const isClosed = context.db.value(
     "SELECT closed_at IS NOT NULL FROM chats WHERE id = ? AND kind = 'group'",

@@ -4,7 +4,10 @@ import { mediaUrl } from '../../http/media'
 const MAX_AVATARS = 4
 export const DEFAULT_AVATAR = '/static/img/user.png'
 
-/** A group's own picture, or else the avatars of some members, joined by ";". "" if they have none. */
+/**
+ * A group's own picture, or else the avatars of some members, joined by ";". "" if there is only one member,
+ * or none of them has an avatar.
+ */
 export function groupPicture({ db }: Context, group: { id: number; avatar: string | null }): string {
   if (group.avatar) return mediaUrl(group.avatar)
 

@@ -55,7 +55,7 @@ function pictureKey(context: Context, sent: string, current: string | null): str
   return file?.kind === 'image' && !file.private ? key : fail(400, '头像不存在，请重新上传')
 }
 
-/** Leaves out the owner's role, which can't be transferred. */
+/** Ignores the role of owner: another member only gets it when the owner leaves. */
 function readRoles(sent: unknown): { userId: number; role: number }[] {
   const list = Array.isArray(sent) ? (sent as ({ userId?: unknown; role?: unknown } | null)[]) : []
   return list

@@ -156,7 +156,7 @@ const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): 
 const INVITATION = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :userId
   WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
 
-/** An administrator has invited the user again since the removal. */
+/** Whether the owner or an administrator has invited the user since their removal. */
 const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, removedAt: number): boolean =>
   db.value(
     `${INVITATION} AND x.created_at > :removedAt AND EXISTS(SELECT 1 FROM members
@@ -164,7 +164,7 @@ const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, remove
     { userId, groupId, removedAt },
   ) === 1
 
-/** Invited by a message, or by a ticket for the activity that the group belongs to. */
+/** Whether the user has an invitation, or a ticket for the activity that the group belongs to. */
 function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
     AND status IN ('open', 'used', 'done')`
@@ -178,8 +178,8 @@ function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
 }
 
 /**
- * Ends a membership. If the owner leaves, the first administrator to have joined takes over, or else the
- * first member.
+ * Ends a membership. If the owner leaves, the administrator who joined first takes over, or else the member
+ * who joined first. If nobody is left, the group is closed.
  */
 export function endMembership({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {

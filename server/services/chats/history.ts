@@ -14,7 +14,7 @@ import { MESSAGE_VISIBLE } from './visibility'
 
 const RECALL_WINDOW_MS = 90_000
 
-/** Unread messages are only counted up to this number, since badges only show "99+". */
+/** Unread messages are only recounted up to this number, since badges show "99+" at most. */
 const MAX_UNREAD = 1000
 
 interface ListedMessage extends MessageRow {

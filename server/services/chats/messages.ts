@@ -31,7 +31,7 @@ export interface MessageRow {
   recalled_at: number | null
 }
 
-/** Above the limit of the app's input, which emoji from the panel may exceed. Longer texts are refused. */
+/** Higher than the limit of the app's text field, since emoji from the panel can exceed that one. */
 const MAX_CONTENT_CHARS = 3000
 
 const TYPES_WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
@@ -119,8 +119,8 @@ function checkMessage(context: Context, userId: number, { type, content, media =
 }
 
 /**
- * The group that an invitation ("name|groupId") opens to its receiver. Only members can invite to a private
- * group. Others may forward an invitation to a public one: null, since nobody needs to be invited.
+ * The group that an invitation ("name|groupId") allows its receiver to join. Only members can invite to a
+ * private group. If others forward an invitation to a public one, the result is null: anybody can join it.
  */
 function invitedGroup(context: Context, userId: number, content: string): number | null {
   const groupId = Number(content.split('|').at(-1)) || 0

@@ -8,7 +8,7 @@ import { KIND } from '../content/kinds'
 import { finishDeletions } from '../accounts/deletion'
 import { openPrivateChat } from './chats'
 
-/** Anna has one public post and one for friends. Ben shares her contact and both posts. */
+/** `cards` are for Ben to share: Anna's contact, her public post and her post for friends. */
 async function startWithCards() {
   const server = await startServer()
   const { context, user } = server

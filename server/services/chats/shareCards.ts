@@ -80,7 +80,7 @@ function changeRecord(
   return [title, link, JSON.stringify(change(card)).replaceAll('|', '\\u007c'), ...rest].join('|')
 }
 
-/** Replaces a share card whose post is deleted. The app shows "gone" as a line without a picture. */
+/** Replaces a share card whose post is deleted. The app shows the unknown type "gone" as a plain row. */
 export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
   `内容不存在或已删除|${pageOfContent(content)}|{"type":"gone"}`
 

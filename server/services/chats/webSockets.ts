@@ -24,7 +24,7 @@ const MAX_BACKLOG_BYTES = 64 * 1024
 /** More than a user's devices and tabs need. Further connections are retried later. */
 const MAX_SOCKETS_PER_USER = 10
 
-/** Flood protection: the app sends one frame in 25 s. */
+/** Flood protection: the app normally sends one frame every 25 s. */
 const MAX_FRAMES_PER_SECOND = 10
 
 /** The open WebSocket connections of all users, with heartbeat and backpressure. */

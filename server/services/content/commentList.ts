@@ -74,7 +74,7 @@ function answersTo(
   return answers
 }
 
-/** Number of comments and answers on a post, except by users whom `me` has blocked. */
+/** Number of comments and answers on a post that `me` can see. */
 export function commentCount(context: Context, me: number, contentId: number): number {
   const { pingluncount, childcount } = countVisible(context, me, contentId)
   return pingluncount + childcount

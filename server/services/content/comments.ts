@@ -44,7 +44,7 @@ export function addComment(context: Context, me: number, comment: NewComment): n
   requireCommentRight(context, me, content)
 
   const parent = comment.parentId ? findComment(context, comment.parentId, content.id) : undefined
-  if (parent?.parent_id) fail(400, '参数错误') // answers have no answers of their own
+  if (parent?.parent_id) fail(400, '参数错误') // even a reply to an answer belongs to the top-level comment
   const answered = parent && comment.replyTo ? findComment(context, comment.replyTo, content.id) : parent
   if (answered && answered !== parent && answered.parent_id !== parent?.id) fail(400, '参数错误')
 

@@ -13,7 +13,7 @@ import { type PostItem, postsOf } from './posts'
  * posts are mixed, old ones stay at the end.
  */
 const MAX_SHUFFLE_MS = 30 * DAY_MS
-/** Maximum length of a feed: older posts are neither listed nor counted. */
+/** Maximum length of the recommendations and of the followed users' feed: older posts are left out. */
 const MAX_POSTS = 2000
 /** Maximum seed: a signed 32-bit integer. */
 export const MAX_SEED = 2_147_483_647

@@ -5,15 +5,13 @@ import { type PostItem, postsOf } from './posts'
 
 const SELECT_LISTED = `SELECT c.id FROM content c WHERE ${LISTED}`
 
-/**
- * A page of the posts `ids` that the viewer may see, in this order. Access is only checked up to this page.
- */
+/** A page of the posts in `ids`, in this order, without those that the viewer may not see or has hidden. */
 export function listPosts(context: Context, me: number, ids: number[], paging: Paging): Page<PostItem> {
   const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: postsOf(context, list) }
 }
 
-/** Like `listPosts`, but only the ids, for lists with other records. */
+/** Like `listPosts`, but returns only the ids, for lists that show other fields. */
 export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
   if (!paging.size) return pageWithMore([], paging)
   const needed = paging.offset + paging.size + 1

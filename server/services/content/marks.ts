@@ -49,7 +49,7 @@ export const hasMark = (
   db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
   1
 
-/** Records an event for the statistics. */
+/** Records an event for statistics and quotas. */
 export function addEvent({ db, now }: Context, event: NewEvent): void {
   db.insert('events', { ...event, at: now() })
 }
