@@ -13,7 +13,7 @@ import type { saveActivity } from '../server/services/activities/publishing'
 import type { signUp } from '../server/services/activities/signUp'
 import type { listTickets, ticketDetail } from '../server/services/activities/tickets'
 import type {
-  activityPage,
+  userActivityPage,
   signedUpActivities,
   activityPageSettings,
 } from '../server/services/activities/trail'
@@ -144,7 +144,7 @@ export type ApiContract = [
   Fits<typeof signUp, typeof activityApi.signUp>,
   Fits<typeof ownActivities, typeof activityApi.getMine>,
   Fits<typeof saveActivity, typeof activityApi.save>,
-  Fits<typeof activityPage, typeof activityApi.getProfilePage>,
+  Fits<typeof userActivityPage, typeof activityApi.getProfilePage>,
   Fits<typeof signedUpActivities, typeof activityApi.getHistory>,
   Fits<typeof activityPageSettings, typeof activityApi.getTrailSettings>,
   Fits<typeof matchingStats, typeof cardRainApi.getStat>,

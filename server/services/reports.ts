@@ -1,7 +1,7 @@
 import { htmlToText } from '#shared/htmlText'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
-import { type ContentRow, pageOfContent } from './content/content'
+import { type ContentRow, linkToContent } from './content/content'
 
 export interface NewReport {
   type: string
@@ -57,7 +57,7 @@ const TARGETS: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => 
     if (!content) return
     return {
       words: excerptOf(content.title, htmlToText(content.body)),
-      page: pageOfContent(content),
+      page: linkToContent(content),
       userId: content.user_id,
     }
   },

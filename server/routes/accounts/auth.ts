@@ -8,7 +8,7 @@ import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountDeletedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
 import { isUsernameTaken, updateLastSeen } from '../../services/accounts/users'
-import { countPaidTickets } from '../../services/activities/tickets'
+import { countUsablePaidTickets } from '../../services/activities/tickets'
 import { KIND } from '../../services/content/kinds'
 import { sha256 } from '../../services/secrets'
 import { countPaidOrders } from '../../services/orders/bought'
@@ -60,7 +60,7 @@ export const authRoutes: Routes = (app, context) => {
     return {
       tours: countPaidOrders(context, me, KIND.groupTour),
       visas: countPaidOrders(context, me, KIND.visa),
-      tickets: countPaidTickets(context, me),
+      tickets: countUsablePaidTickets(context, me),
     }
   })
 

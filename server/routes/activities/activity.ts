@@ -30,10 +30,10 @@ import { listParticipants } from '../../services/activities/participants'
 import { deleteActivity, saveActivity, takeOffline } from '../../services/activities/publishing'
 import { signUp } from '../../services/activities/signUp'
 import {
-  activityPage,
+  userActivityPage,
   signedUpActivities,
   activityPageSettings,
-  setTrailCover,
+  setActivityPageCover,
 } from '../../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../../services/activities/types'
 import { storedPoint } from '../../services/places'
@@ -141,7 +141,7 @@ export const activityRoutes: Routes = (app, context) => {
   })
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/page/:userId', (request) =>
-    activityPage(context, viewerId(request), Number(request.params.userId) || 0),
+    userActivityPage(context, viewerId(request), Number(request.params.userId) || 0),
   )
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/history/:userId', (request) =>
@@ -153,7 +153,7 @@ export const activityRoutes: Routes = (app, context) => {
   app.post('/open/api/activity/profile/save', (request) => {
     const me = requireUser(request)
     const cover = rawText(request, 'coverImage')
-    if (cover) setTrailCover(context, me, cover)
+    if (cover) setActivityPageCover(context, me, cover)
     if (isSent(request, 'isPublic')) setHidden(context, me, 'trail', !flag(request, 'isPublic'))
   })
 

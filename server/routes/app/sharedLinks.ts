@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { Context } from '../../context'
 import { optionalId } from '../../http/input'
-import { pageOfContentId } from '../../services/content/content'
+import { linkToContentId } from '../../services/content/content'
 
 /** Paths of links that users share. One path may be used for several kinds of content. */
 const CONTENT_LINKS = [
@@ -19,7 +19,7 @@ export function sharedLinks(app: FastifyInstance, context: Context): void {
   for (const path of CONTENT_LINKS)
     app.get(path, (request, reply) => {
       const id = optionalId(request, 'id')
-      return reply.redirect(id ? `/#${pageOfContentId(context, id)}` : '/')
+      return reply.redirect(id ? `/#${linkToContentId(context, id)}` : '/')
     })
 
   app.get('/user/info', (request, reply) => {

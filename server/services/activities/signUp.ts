@@ -4,7 +4,7 @@ import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
-import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
+import { type ContentRow, firstPicture, linkToContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
@@ -49,7 +49,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
       type: NOTICE.activity,
       actor_id: me,
       content: noticeTexts.signedUp(activity.title, quantity),
-      link: pageOfContent(activity),
+      link: linkToContent(activity),
       img: firstPicture(activity),
     }
     addNotice(context, notice, { isEssential: Boolean(activity.price) })

@@ -70,7 +70,7 @@ export const listTickets = (
     ticketItem,
   )
 
-export const countPaidTickets = ({ db, now }: Context, me: number): number =>
+export const countUsablePaidTickets = ({ db, now }: Context, me: number): number =>
   db.all(`${TICKETS} AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_UNUSABLE}`, { me, now: now() }).length
 
 function ticketItem(ticket: TicketRow) {

@@ -19,7 +19,7 @@ type TrailUser = UserRow & { trail_cover: string | null }
 
 const userOf = ({ db }: Context, userId: number): TrailUser => requireExistingUser(db, userId) as TrailUser
 
-export function activityPage(context: Context, me: number, userId: number) {
+export function userActivityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)
   const { db } = context
   const ids = db.column(
@@ -99,7 +99,7 @@ export function activityPageSettings(context: Context, userId: number) {
   }
 }
 
-export function setTrailCover(context: Context, userId: number, picture: string): void {
+export function setActivityPageCover(context: Context, userId: number, picture: string): void {
   const [cover = fail(400, '图片不存在')] = storedPictures(context, picture)
   context.db.run('UPDATE users SET trail_cover = ? WHERE id = ?', cover, userId)
 }

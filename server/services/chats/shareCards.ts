@@ -2,7 +2,7 @@ import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { linkedId } from '../../db/contentLinks'
 import { visibleField, type UserRow } from '../accounts/users'
-import { type ContentRow, pageOfContent, VISIBLE } from '../content/content'
+import { type ContentRow, linkToContent, VISIBLE } from '../content/content'
 import { storedPictures } from '../files/files'
 import { DEFAULT_AVATAR } from './groupPicture'
 
@@ -82,7 +82,7 @@ function changeRecord(
 
 /** Replaces a share card whose post is deleted. The app shows the unknown type "gone" as a plain row. */
 export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
-  `内容不存在或已删除|${pageOfContent(content)}|{"type":"gone"}`
+  `内容不存在或已删除|${linkToContent(content)}|{"type":"gone"}`
 
 /** The post that a card links to, if it is deleted: an outdated page may still share it. */
 export const deletedContent = ({ db }: Context, card: string): ContentRow | undefined =>

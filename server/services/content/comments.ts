@@ -2,7 +2,7 @@ import { INTERACTION_RIGHT } from '#shared/audience'
 import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
+import { canSee, type ContentRow, firstPicture, linkToContent, visibleContent } from './content'
 import { clearMark, hasMark, setMark } from './marks'
 import { removeLeftovers } from '../leftovers'
 import { addNotice } from '../notices'
@@ -85,7 +85,7 @@ function notifyUsers(
       told_id: id,
       content: body || '[图片]',
       quote: answer && (answer.body || '[图片]'),
-      link: pageOfContent(content),
+      link: linkToContent(content),
       img: firstPicture(content),
     })
   }

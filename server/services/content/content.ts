@@ -84,11 +84,11 @@ export function visibleContent({ db }: Context, me: number, id: number): Content
   )
 }
 
-export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
+export const linkToContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
   `${CONTENT_PAGES[kind]}?id=${id}`
 
 /** The page for a content id. If the content doesn't exist, the page says so. */
-export const pageOfContentId = ({ db }: Context, id: number): string =>
-  pageOfContent({ kind: db.value<Kind>('SELECT kind FROM content WHERE id = ?', id) ?? KIND.picturePost, id })
+export const linkToContentId = ({ db }: Context, id: number): string =>
+  linkToContent({ kind: db.value<Kind>('SELECT kind FROM content WHERE id = ?', id) ?? KIND.picturePost, id })
 
 export const firstPicture = ({ imgs }: Pick<ContentRow, 'imgs'>): string => imgs.split(';')[0]

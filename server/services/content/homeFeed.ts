@@ -18,7 +18,7 @@ const MAX_POSTS = 2000
 /** Maximum seed: a signed 32-bit integer. */
 export const MAX_SEED = 2_147_483_647
 
-export interface Recommended extends Page<PostItem> {
+export interface RecommendedPage extends Page<PostItem> {
   /** Seed of this order, for requesting the next page. */
   seed: number
 }
@@ -27,7 +27,7 @@ export interface Recommended extends Page<PostItem> {
  * Recommended posts of all kinds, in a random order that is the same for one `seed`. Seed 0 starts a new
  * order.
  */
-export function recommendPosts(context: Context, me: number, seed: number, paging: Paging): Recommended {
+export function recommendPosts(context: Context, me: number, seed: number, paging: Paging): RecommendedPage {
   const usedSeed = seed || randomInt(1, MAX_SEED)
   const candidates = context.db.all<{ id: number; at: number }>(
     `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})

@@ -1,7 +1,7 @@
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { firstPicture, pageOfContent, visibleContent } from './content'
+import { firstPicture, linkToContent, visibleContent } from './content'
 import { addNotice } from '../notices'
 import { requireExistingUser } from '../accounts/users'
 
@@ -79,7 +79,7 @@ export function setLikeOrFavourite(
       user_id: content.user_id,
       type: NOTICE[kind],
       actor_id: userId,
-      link: pageOfContent(content),
+      link: linkToContent(content),
       img: firstPicture(content),
     })
   })

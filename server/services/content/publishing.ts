@@ -6,7 +6,7 @@ import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import type { Save } from '../../http/saves'
 import { addNotice } from '../notices'
-import { canSee, type ContentRow, firstPicture, pageOfContent } from './content'
+import { canSee, type ContentRow, firstPicture, linkToContent } from './content'
 import { KIND, type Kind, publicStatus } from './kinds'
 import { hasMark } from './marks'
 import { type ReplacedEntry, saveWithVersionCheck } from './saves'
@@ -109,7 +109,7 @@ export function announcePost(context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   const text = `${post.title}\n${editorHtmlToText(post.body)}`
   fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MAX_MENTIONS))
 
-  const link = pageOfContent(post)
+  const link = linkToContent(post)
   for (const fan of mentionedFans(context, me, mentionCandidates(text, MAX_MENTIONS))) {
     const isNotified = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',

@@ -12,7 +12,7 @@ import { toFen } from '#shared/money'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
-import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
+import { type ContentRow, firstPicture, linkToContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
@@ -102,7 +102,7 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
       type: NOTICE.system,
       actor_id: me,
       content: noticeTexts.booked(title, what),
-      link: pageOfContent(exhibition),
+      link: linkToContent(exhibition),
       img: firstPicture(exhibition),
     }
     addNotice(context, notice, { isEssential: booking.kind === 'booth' || booking.unit > 0 }) // a booth's price is agreed later

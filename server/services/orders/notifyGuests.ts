@@ -3,7 +3,7 @@ import { distanceKm, type Point } from '#shared/distance'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { timeText } from '../../time'
-import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
+import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addEssentialNotices } from '../notices'
 
@@ -26,7 +26,7 @@ export function notifyMoved(context: Context, before: ContentRow): void {
   const tickets = "content_id = ? AND kind = 'signup' AND status = 'open'"
   if (db.run(`UPDATE orders SET moved = 1 WHERE ${tickets}`, after.id))
     changes.push('如不便参加，活动结束前未验票的都可以退票')
-  notifyGuests(context, after, () => changes.join('，'), pageOfContent(after))
+  notifyGuests(context, after, () => changes.join('，'), linkToContent(after))
 }
 
 export function notifyCancelled(context: Context, cancelled: ContentRow): void {

@@ -2,7 +2,7 @@ import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
-import { firstPicture, pageOfContent } from '../content/content'
+import { firstPicture, linkToContent } from '../content/content'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { LISTED_ORDERS, type ListedOrder } from './records'
@@ -56,7 +56,7 @@ export function reviewOrder(
       type: NOTICE.system,
       actor_id: me,
       content: noticeTexts.rated(content.title, review.score),
-      link: pageOfContent(content),
+      link: linkToContent(content),
       img: firstPicture(content),
     })
   })

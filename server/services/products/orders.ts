@@ -13,7 +13,7 @@ import {
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
-import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
+import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
@@ -126,7 +126,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     type: NOTICE.system,
     actor_id: me,
     content: noticeTexts.ordered(product.title, people),
-    link: pageOfContent(product),
+    link: linkToContent(product),
     img: firstPicture(product),
   }
   addNotice(context, notice, { isEssential: true })

@@ -8,7 +8,7 @@ import type { Save } from '../../http/saves'
 import { dateText, keepWallTime } from '../../time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
-import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
+import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { hasSameText } from '../content/legacySaves'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { announcePost } from '../content/publishing'
@@ -317,7 +317,7 @@ export function reviewProduct(
     notifyReviewed(context, {
       user_id: product.user_id,
       content: noticeTexts.reviewed(product.title, refusal),
-      link: refusal ? `${form}?id=${id}` : pageOfContent(product),
+      link: refusal ? `${form}?id=${id}` : linkToContent(product),
       img: firstPicture(product),
     })
   })

@@ -1,7 +1,7 @@
 import { HOUR_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../../context'
-import { firstPicture, pageOfContent } from '../../../services/content/content'
+import { firstPicture, linkToContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { noticeTexts } from '../../../services/noticeTexts'
 import { TRANSITIONS } from '../../../services/orders/transitions'
@@ -29,7 +29,7 @@ export function addNotices(context: Context): void {
     KIND.picturePost,
   )
   const about = (i: number) => ({
-    link: pageOfContent(posts[i % posts.length]),
+    link: linkToContent(posts[i % posts.length]),
     img: firstPicture(posts[i % posts.length]),
   })
   const people = [AUTHOR_IDS.designer, AUTHOR_IDS.homeware, AUTHOR_IDS.tea]
@@ -74,7 +74,7 @@ function tradeNews({ db }: Context): object[] {
     )!
   const about = ({ buyer_id, content_id, kind, imgs }: Sale) => ({
     actor_id: buyer_id,
-    link: pageOfContent({ kind, id: content_id }),
+    link: linkToContent({ kind, id: content_id }),
     img: firstPicture({ imgs }),
   })
   const [ordered, paid, asked] = ['unpaid', 'open', 'refunding'].map((status) => sale('product', status))
@@ -128,6 +128,6 @@ const signUpNews = ({ db }: Context): object[] =>
     .map(({ buyer_id, title, qty, content_id, kind, imgs }) => ({
       actor_id: buyer_id,
       content: noticeTexts.signedUp(title, qty),
-      link: pageOfContent({ kind, id: content_id }),
+      link: linkToContent({ kind, id: content_id }),
       img: firstPicture({ imgs }),
     }))
