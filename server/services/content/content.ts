@@ -87,7 +87,7 @@ export function visibleContent({ db }: Context, me: number, id: number): Content
 export const linkToContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
   `${CONTENT_PAGES[kind]}?id=${id}`
 
-/** The page for a content id. If the content doesn't exist, the page says so. */
+/** If the content doesn't exist, the linked page says so. */
 export const linkToContentId = ({ db }: Context, id: number): string =>
   linkToContent({ kind: db.value<Kind>('SELECT kind FROM content WHERE id = ?', id) ?? KIND.picturePost, id })
 
