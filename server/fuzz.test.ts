@@ -100,7 +100,7 @@ test.each([
       const token = sent.token ?? user().token
       const names = sent.value === undefined ? [] : parameterNames(url)
       const body = Object.fromEntries(names.map((name) => [name, sent.value]))
-      // Node accepts at most 16 KB for a URL, so a long text is shortened in it.
+      // Node accepts at most 16 KB for a URL, so long texts are shortened.
       const query = new URLSearchParams(names.map((name) => [name, text.slice(0, 400)]))
       const reply = await app.inject({
         method,

@@ -6,7 +6,7 @@ import { DEFAULT_BODY_LIMIT } from './rateLimits'
 import { ApiError } from './reply'
 import { waitForTurn } from './fairQueue'
 
-/** Further fields of a form are ignored: no form of the app has as many. */
+/** Further fields of a form are ignored: no form of the app has that many. */
 const MAX_FIELDS = 300
 
 /** Parses forms and JSON, and limits the cost of hostile bodies. Long JSON waits for its turn in the fair queue. */

@@ -3,7 +3,7 @@ import { DEFAULT_BODY_LIMIT } from './rateLimits'
 /** Maximum nesting depth. The app's forms need less, and deeply nested lists take ten times as long to parse. */
 const MAX_DEPTH = 10
 
-/** Maximum number of characters outside strings in a long text. Parsing objects takes a hundred times as long. */
+/** Maximum number of characters outside strings in a long text: strings parse a hundred times as fast as objects. */
 const MAX_CHARS_OUTSIDE_STRINGS = 16 * 1024
 
 /**

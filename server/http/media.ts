@@ -35,7 +35,7 @@ export function mediaUrl(key: string | null | undefined): string {
 export const mediaUrls = (keys: string | null | undefined): string =>
   (keys ?? '').split(';').map(mediaUrl).join(';')
 
-/** Value to store for a picture, video or file: its key, a URL without a key as it is, or "" if invalid. */
+/** Value to store for a picture, video or file: its key, any other URL as it is, or "" if invalid. */
 export function mediaKey(value: string): string {
   const media = value.trim()
   if (FILE_KEY.test(media)) return media

@@ -61,7 +61,7 @@ function readPaging(
   return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
 
-/** Reply with one page of a list: `list` are its rows, `rowCount` is the length of the whole list. */
+/** Reply with one page of a list: `list` contains its rows, `rowCount` is the length of the whole list. */
 export function pageWithTotal<Item>(
   list: Item[],
   rowCount: number,

@@ -13,8 +13,9 @@ export class ApiError extends Error {
 
 /**
  * Refuses a request: 400 invalid input, 404 not found, 409 not possible in the current state, 429 too many requests,
- * 460 not allowed or offline. Never 401 or 403, nor a text about logging in: they end the app's session (see
- * `requireUser`). `field` is the app's name for the invalid field of a form; `data` is what the app needs to continue.
+ * 460 not allowed, or the content was taken offline. Never 401 or 403, nor a text about logging in: they end the app's
+ * session (see `requireUser`). `field` is the app's name for the invalid field of a form; `data` is what the app needs
+ * to continue.
  */
 export function fail(code: number, text: string, field?: string, data?: object): never {
   throw new ApiError(code, text, 200, field, data)

@@ -15,7 +15,7 @@ INSERT OR IGNORE INTO saves(user_id, name, content_id)
   SELECT user_id, data ->> 'version', id FROM content WHERE data ->> 'version' IS NOT NULL ORDER BY id DESC;
 INSERT OR IGNORE INTO saves(user_id, name, content_id)
   SELECT user_id, row ->> 'data' ->> 'version', content_id FROM edits WHERE row ->> 'data' ->> 'version' IS NOT NULL;
--- Tours, visas and activities had no `outBy`: their latest save may be repeated.
+-- Tours, visas and activities had no `outBy`: their latest save counts as the one that published them.
 UPDATE saves SET was_published = 1 WHERE name =
   (SELECT data ->> iif(kind IN(11, 12, 50), 'version', 'outBy') FROM content c WHERE c.id = content_id);
 UPDATE content SET client_id = coalesce(

@@ -1,5 +1,5 @@
 -- The content that a notice links to or a share card shows; `leftovers.ts` sets it for new rows. It replaces indexes
--- over an SQL function: with these, other tools can't check or copy the file, nor older servers write to it.
+-- over an SQL function, because of which other tools couldn't check or copy the database, nor older servers write to it.
 DROP INDEX IF EXISTS notices_about;
 DROP INDEX IF EXISTS messages_cards;
 ALTER TABLE notices ADD COLUMN about_id INT;  -- 0: none; NULL: not determined yet

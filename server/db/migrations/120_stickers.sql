@@ -1,3 +1,3 @@
--- A phone's own stickers are stored only there, so any picture that its user has sent in a chat may be one. 0: was
--- uploaded as the photo of a message. For older pictures this is unknown.
+-- Some stickers are stored only on the user's phone, so any picture that they have sent in a chat may be one. 0: was
+-- sent as a photo. For older pictures this is unknown.
 ALTER TABLE files ADD COLUMN may_be_sticker INT NOT NULL DEFAULT 1;

@@ -1,5 +1,5 @@
--- Share cards refer to people only by id, as `shareCards.ts` stores them: so the name and picture of a deleted account
--- also disappear from other users' chats.
+-- Share cards and contact cards now refer to people only by id, as `shareCards.ts` stores them: so the name and picture
+-- of a deleted account also disappear from other users' chats.
 UPDATE messages SET content = '|' || person.id, media = NULL
 FROM (SELECT id AS card, CAST(substr(content, length(rtrim(content, '0123456789')) + 1) AS INT) AS id
       FROM messages WHERE type = 7 AND rtrim(content, '0123456789') GLOB '*|') person

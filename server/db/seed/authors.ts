@@ -1,4 +1,4 @@
-/** Ids of the demo accounts, by what they are known for. */
+/** Ids of the demo accounts with a full profile, by what they are known for. */
 export const AUTHOR_IDS = {
   planner: 1,
   designer: 2,

@@ -119,7 +119,10 @@ interface Place {
   lat: number
 }
 
-/** Reads lines like "continent/country: city longitude latitude, …". In china.txt, names begin with their initial. */
+/**
+ * Reads lines like "continent/country: city longitude latitude, …". In china.txt, each name follows its pinyin
+ * initial: "B北京市".
+ */
 function readPlaces(file: string): { head: string; places: Place[] }[] {
   const lines = readFileSync(new URL(file, import.meta.url), 'utf8')
     .trim()

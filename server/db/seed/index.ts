@@ -66,7 +66,7 @@ export function seedNewDatabase(context: Context, withDemo: boolean): boolean {
   return true
 }
 
-/** Adds all demo data. Pictures are only registered: `drawPicture` draws them later. */
+/** Adds all demo data. Pictures are only registered: `drawDemoPicture` draws them later. */
 export function addDemoData(context: Context): void {
   for (const add of STEPS) add(context)
 }

@@ -34,7 +34,7 @@ export function addContent({ db, now }: Context, content: NewContent): number {
   })
 }
 
-/** `kind` is "comment", "review" (with a score) or "danmu" (with its second). */
+/** `kind` is "comment", "review" (with a score) or "danmu" (danmaku, with their second in the video). */
 export function addComment(
   { db, now }: Context,
   comment: { content_id: number; user_id: number } & Row,

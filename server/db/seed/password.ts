@@ -9,8 +9,8 @@ import { PEOPLE } from './people'
 const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
 
 /**
- * Returns the password of the demo accounts, and sets it if it has changed. It comes from the settings, or is a random
- * one that is stored in a file.
+ * Returns the password of the demo accounts, and sets it if it has changed: the one from the settings, else the last
+ * one, which is stored in a file, else a random one.
  */
 export async function demoPassword({ db }: Context, dataDir: string, configured: string): Promise<string> {
   const path = join(dataDir, 'demo-password.txt')

@@ -6,7 +6,7 @@ import { addMark, addUser } from './insert'
 import { documents, portrait } from './pictures'
 import { PROFILES } from './profiles'
 
-/** The demo accounts, in the order of their ids and phone numbers: 13800000001, 13800000002 … */
+/** Ids of the demo accounts. The phone numbers have the same order: 13800000001, 13800000002 … */
 export const PEOPLE = {
   /** The account to sign in with: verified, with a full profile and entries in every list. */
   main: 1,
@@ -17,7 +17,6 @@ export const PEOPLE = {
   blocked: 6,
   blocking: 7,
   newcomer: 8,
-  /** Ids 9 to 20: more authors, near the main account. */
   firstAuthor: 9,
   lastAuthor: 20,
 } as const

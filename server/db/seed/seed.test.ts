@@ -24,7 +24,7 @@ test('every picture, video and sound that the demo data refers to exists', async
   const keys = named.flatMap(({ media }) => (media ?? '').split(';')).filter(Boolean)
   expect(keys.length).toBeGreaterThan(100)
   expect(keys.filter((key) => !known.has(key))).toEqual([])
-  // All pictures are registered at import: so the next start can draw those that are still missing.
+  // `allPictures` is complete without adding the demo data, so the next start can draw pictures that are still missing.
   expect(allPictures()).toHaveLength(pictures)
 })
 

@@ -96,7 +96,6 @@ export function addChats(context: Context): void {
 const coverOf = ({ db }: Context, contentId: number): string =>
   db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')[0]
 
-/** A share card of a post. */
 function postCard(context: Context, from: number, id: number): Message {
   const post = 'SELECT title, user_id AS authorId FROM content WHERE id = ?'
   const { title, authorId } = context.db.get<{ title: string; authorId: number }>(post, id)!

@@ -62,7 +62,7 @@ interface Sale {
   imgs: string
 }
 
-/** Notices to the main account about orders, ratings and decisions of the operator, in the wording of the services. */
+/** Notices to the main account about orders, ratings and the operator's decisions. */
 function tradeNews({ db }: Context): object[] {
   const sale = (kind: string, status: string): Sale =>
     db.get<Sale>(

@@ -1,7 +1,6 @@
 /** A line of a private chat: "me" is the main account. */
 export type Line = readonly [from: 'me' | 'you', text: string]
 
-/** Chat with the friend, shortly before a stand is built. */
 export const FRIEND_CHAT: readonly Line[] = [
   ['you', '在吗，图改好了'],
   ['me', '在，刚开完会'],

@@ -4,7 +4,7 @@ import { AUTHOR_IDS } from '../authors'
 
 const ME = AUTHOR_IDS.planner
 
-/** Adds a year of views, shares and followers. Triggers already count likes and comments. */
+/** Adds a year of views, shares, homepage visits and follows. Triggers already count likes and comments. */
 export function addStats({ db, now }: Context): void {
   const ownContent = db.column(
     'SELECT id FROM content WHERE user_id = ? AND public AND power = 0 ORDER BY likes DESC',
@@ -33,7 +33,7 @@ export function addStats({ db, now }: Context): void {
   db.run(
     `INSERT INTO events(kind, owner_id, at) SELECT 'follow', target_id, at FROM marks WHERE kind = 'follow'`,
   )
-  // Some users followed, and have unfollowed since.
+  // Some users followed and later unfollowed.
   for (let i = 0; i < 9; i++) {
     add('follow', now() - (40 + i) * DAY_MS)
     add('unfollow', now() - (i * i * 0.4 + 0.5) * DAY_MS)

@@ -3,7 +3,6 @@ import type { Context } from '../../../context'
 import { sampleUsers, contentIdByTitle } from '../publish'
 import { FILED_UNDER, TOPICS } from './topics'
 
-/** Adds topics with the posts whose texts name them. */
 export function addTopics(context: Context): void {
   const { db } = context
   Object.entries(TOPICS).forEach(([name, info], place) => {
@@ -14,7 +13,7 @@ export function addTopics(context: Context): void {
       db.insert('topic_content', { topic_id: topicId, content_id: contentId })
     }
     db.run('UPDATE topics SET cover = ? WHERE id = ?', coverOf(context, topicId), topicId)
-    // Nearly all demo users have seen every post, and would watch every topic.
+    // Users who have viewed a post watch its topics: without this, nearly all demo users would watch every topic.
     db.run(
       'DELETE FROM topic_watchers WHERE topic_id = ? AND user_id NOT IN (SELECT value FROM json_each(?))',
       topicId,

@@ -34,7 +34,7 @@ export function addOrders(context: Context): void {
       for (const ids of products) addOrder(context, buyer, ids[i % ids.length], status, 2 + i * 31)
 }
 
-/** Adds orders of other users: tours are partly booked, and visas are done. */
+/** Adds other users' orders: open ones for some seats of each tour, completed ones for visas. */
 export function addSales(context: Context): void {
   const products = context.db.all<{ id: number; title: string; seats: number | null }>(
     `SELECT id, title, data ->> 'maxnum' AS seats FROM content
