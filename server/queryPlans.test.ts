@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Database } from './db/database'
 import { addDemoData } from './db/seed'
-import { PEOPLE } from './db/seed/people'
+import { ACCOUNT_IDS } from './db/seed/people'
 import { FIRST_IDS } from './db/seed/publish'
 import { allPaths } from './routes/paths'
 import { startSession } from './services/accounts/sessions'
@@ -38,7 +38,7 @@ test('no GET endpoint or login scans a whole table that grows with every user', 
   db.transaction(() => addDemoData(context))
   const { statements } = db as unknown as { statements: Map<string, unknown> }
   statements.clear()
-  const headers = { authorization: startSession(context, PEOPLE.main) }
+  const headers = { authorization: startSession(context, ACCOUNT_IDS.main) }
 
   for (const id of [1, ...Object.values(FIRST_IDS)])
     for (const { method, url } of allPaths())

@@ -3,7 +3,7 @@ import { addChoices } from './choices'
 import { addActivities } from './activities/addActivities'
 import { addActivityGroups } from './activities/addGroups'
 import { addTickets } from './activities/addTickets'
-import { addCards } from './chats/addCards'
+import { addCardRequests } from './chats/addCardRequests'
 import { addChats } from './chats/addChats'
 import { addNotices } from './chats/addNotices'
 import { addExhibitions } from './exhibitions/addExhibitions'
@@ -14,7 +14,7 @@ import { addStats } from './mine/addStats'
 import { addHistory } from './mine/addHistory'
 import { addRetired } from './mine/addRetired'
 import { recordDemoData } from './shiftDates'
-import { addPeople, PEOPLE } from './people'
+import { addPeople, ACCOUNT_IDS } from './people'
 import { allPictures, documents } from './pictures'
 import { addComments } from './posts/addComments'
 import { addPosts, addQuestions, addVideos } from './posts/addPosts'
@@ -45,7 +45,7 @@ const STEPS: ((context: Context) => void)[] = [
   addTickets,
   addActivityGroups,
   addNotices,
-  addCards,
+  addCardRequests,
   addDrafts,
   addRetired,
   addHistory,
@@ -83,6 +83,6 @@ function addPictures(context: Context): void {
   const stored = new Set(db.column<string>('SELECT key FROM files'))
   const documentKeys = new Set(Object.values(documents).map(({ key }) => key))
   for (const picture of allPictures())
-    if (documentKeys.has(picture.key)) addPicture(context, PEOPLE.newcomer, picture, { private: 1 })
-    else if (!stored.has(picture.key)) addPicture(context, PEOPLE.main, picture)
+    if (documentKeys.has(picture.key)) addPicture(context, ACCOUNT_IDS.newcomer, picture, { private: 1 })
+    else if (!stored.has(picture.key)) addPicture(context, ACCOUNT_IDS.main, picture)
 }

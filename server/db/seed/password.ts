@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Context } from '../../context'
 import { hashPassword } from '../../services/secrets'
 import { restrictFile } from '../filePermissions'
-import { PEOPLE } from './people'
+import { ACCOUNT_IDS } from './people'
 
 const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
 
@@ -20,14 +20,14 @@ export async function demoPassword({ db }: Context, dataDir: string, configured:
   // After the database was deleted, the file still exists, but the new accounts have no password yet.
   const isSet = db.value(
     `SELECT 1 FROM users WHERE ${DEMO_ACCOUNTS} AND password IS NOT NULL`,
-    PEOPLE.lastAuthor,
+    ACCOUNT_IDS.lastAuthor,
   )
   if (password === storedPassword && isSet) return password
 
   db.run(
     `UPDATE users SET password = ? WHERE ${DEMO_ACCOUNTS}`,
     await hashPassword(password),
-    PEOPLE.lastAuthor,
+    ACCOUNT_IDS.lastAuthor,
   )
   writeFileSync(path, password)
   return password

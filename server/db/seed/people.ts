@@ -7,7 +7,7 @@ import { documents, portrait } from './pictures'
 import { PROFILES } from './profiles'
 
 /** Ids of the demo accounts. The phone numbers have the same order: 13800000001, 13800000002 … */
-export const PEOPLE = {
+export const ACCOUNT_IDS = {
   /** The account to sign in with: verified, with a full profile and entries in every list. */
   main: 1,
   friend: 2,
@@ -93,7 +93,7 @@ export function addPeople(context: Context): void {
     })
 
   const { main, friend, fan, followed, merchant, blocked, blocking, newcomer, firstAuthor, lastAuthor } =
-    PEOPLE
+    ACCOUNT_IDS
   for (const [from, to] of [
     [main, friend],
     [friend, main],

@@ -27,7 +27,7 @@ export interface Activity {
 }
 
 /** Latitude and longitude of venues, by a part of their names. */
-export const POINTS: Record<string, readonly [number, number]> = {
+export const VENUE_COORDINATES: Record<string, readonly [number, number]> = {
   东岸会展中心: [EAST_SHORE.lat, EAST_SHORE.lng],
   尧光能源: [31.38, 121.25],
   七日花事工作室: [31.24, 121.45],

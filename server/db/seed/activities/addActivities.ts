@@ -9,7 +9,7 @@ import { KIND } from '../../../services/content/kinds'
 import { AUTHOR_IDS } from '../authors'
 import { choiceId } from '../choices'
 import { sampleUsers, FIRST_IDS, addPublished } from '../publish'
-import { ACTIVITIES, type Activity, POINTS } from './activities'
+import { ACTIVITIES, type Activity, VENUE_COORDINATES } from './activities'
 
 /** Adds activities with their guests. */
 export function addActivities(context: Context): void {
@@ -75,9 +75,9 @@ function addActivity(context: Context, activity: Activity, i: number): void {
 }
 
 function pointOf(place: string): { lat: number; lng: number } {
-  const name = Object.keys(POINTS).find((known) => place.includes(known))
+  const name = Object.keys(VENUE_COORDINATES).find((known) => place.includes(known))
   if (!name) throw new Error(`no point for "${place}"`)
-  const [lat, lng] = POINTS[name]
+  const [lat, lng] = VENUE_COORDINATES[name]
   return { lat, lng }
 }
 

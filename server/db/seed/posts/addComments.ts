@@ -2,7 +2,7 @@ import type { Context } from '../../../context'
 import { AUTHOR_IDS } from '../authors'
 import { addComment, addMark } from '../insert'
 import { sampleUsers, contentIdByTitle } from '../publish'
-import { COMMENTS, type Reply, type Voice } from './comments'
+import { COMMENTS, type Reply, type Commenter } from './comments'
 
 export function addComments(context: Context): void {
   for (const [title, comments] of Object.entries(COMMENTS)) {
@@ -23,13 +23,13 @@ export function addWithReplies(
 ): void {
   const since = context.db.value('SELECT published_at FROM content WHERE id = ?', contentId)!
   const span = context.now() - since
-  const write = (voice: Voice, text: string, count: number, part: number, row: object): number => {
+  const write = (commenter: Commenter, text: string, count: number, part: number, row: object): number => {
     const at = since + span * part
     const id = addComment(context, {
       content_id: contentId,
-      user_id: idOfVoice(voice),
+      user_id: idOfCommenter(commenter),
       body: text,
-      city: cityOf(context, idOfVoice(voice)),
+      city: cityOf(context, idOfCommenter(commenter)),
       created_at: at,
       ...row,
     })
@@ -39,9 +39,9 @@ export function addWithReplies(
   const part = 0.1 + (body.length % 13) / 20
   const parent_id = write(by, body, likes, part, { imgs })
   let previousReplyId: number | null = null
-  replies.forEach(([voice, text, count = 0], i) => {
+  replies.forEach(([commenter, text, count = 0], i) => {
     const later = part + ((i + 1) / (replies.length + 1)) * (1 - part)
-    previousReplyId = write(voice, text, count, later, { parent_id, reply_to: previousReplyId })
+    previousReplyId = write(commenter, text, count, later, { parent_id, reply_to: previousReplyId })
   })
 }
 
@@ -49,4 +49,5 @@ export function addWithReplies(
 const cityOf = ({ db }: Context, userId: number): string =>
   (db.value<string>('SELECT city FROM users WHERE id = ?', userId) || '上海市').replace(/市$/, '')
 
-const idOfVoice = (voice: Voice): number => (typeof voice === 'number' ? voice : AUTHOR_IDS[voice])
+const idOfCommenter = (commenter: Commenter): number =>
+  typeof commenter === 'number' ? commenter : AUTHOR_IDS[commenter]

@@ -3,12 +3,12 @@ import type { Picture } from '../pictures'
 import type { Author } from '../authors'
 
 /** A known author, or the id of a visitor (21 to 108). */
-export type Voice = Author | number
+export type Commenter = Author | number
 
-export type Reply = readonly [by: Voice, text: string, likes?: number]
+export type Reply = readonly [by: Commenter, text: string, likes?: number]
 
 export interface Comment {
-  by: Voice
+  by: Commenter
   text: string
   likes?: number
   imgs?: readonly Picture[]

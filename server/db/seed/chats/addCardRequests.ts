@@ -5,7 +5,7 @@ import { AUTHOR_IDS } from '../authors'
 const ME = AUTHOR_IDS.planner
 
 /** Adds requests for business cards. `status`: 0 open, 1 exchanged, 2 declined. */
-export function addCards({ db, now }: Context): void {
+export function addCardRequests({ db, now }: Context): void {
   const add = (from_id: number, to_id: number, status: number, daysAgo: number): number =>
     db.insert('cards', {
       from_id,
