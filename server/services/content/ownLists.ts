@@ -41,7 +41,7 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
 
 /**
  * Deletes drafts, and the unpublished changes of published entries. Returns how many are gone, including
- * those deleted earlier. Drafts published in the meantime stay.
+ * drafts deleted earlier. Drafts published in the meantime stay.
  */
 export async function removeDrafts(context: Context, me: number, ids: number[]): Promise<number> {
   const discarded = discardEdits(context, me, ids)
@@ -56,7 +56,7 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
   return discarded.length + drafts.length
 }
 
-/** The user's favourites or history, newest first, without entries that they may no longer see. */
+/** The user's favourites or history, latest first, except entries they have hidden or may no longer see. */
 export function favouritesOrHistory(
   context: Context,
   me: number,

@@ -13,8 +13,8 @@ import { editOf } from './publishing'
 import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 
 /**
- * A post, question, exhibition or video with all that its page shows. Users who may not see it only get the
- * reason. With `edited`, the author gets their unpublished changes.
+ * A post, question, exhibition or video with all that its page shows. Users outside its audience only get the
+ * fields from which the app tells them why. With `edited`, the author sees their unpublished changes.
  */
 export function postDetail(context: Context, me: number, id: number, edited = false) {
   const { db } = context
@@ -107,7 +107,7 @@ function authorOf({ db }: Context, userId: number) {
   }
 }
 
-/** The post's exhibition. Its name is hidden from users who may not see it, and empty if it was deleted. */
+/** The linked exhibition. Its name is hidden from users who may not see it, and empty if it was deleted. */
 function linkOf({ db }: Context, me: number, linkId: number | null) {
   if (!linkId) return {}
 

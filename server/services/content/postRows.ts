@@ -10,7 +10,7 @@ import { listIds } from './listing'
 import { hasMark } from './marks'
 import { type PostItem, postsOf } from './posts'
 
-/** Like `listPosts`, with texts and authors, for lists with full-width rows. */
+/** Like `listPosts`, with excerpts and more about the authors, for lists with full-width rows. */
 export function listPostRows(context: Context, me: number, ids: number[], paging: Paging): Page<PostRowItem> {
   const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: postsOf(context, list).map((post) => rowItem(context, me, post)) }
@@ -30,7 +30,7 @@ function rowItem(context: Context, me: number, post: PostItem) {
   return {
     ...post,
     talk: commentCount(context, me, post.lordid),
-    /** An alternative to `typeid`: "video", or the number of the kind. */
+    /** Like `typeid`, but "video" for videos. */
     type: kind === KIND.video ? 'video' : kind,
     producetype:
       kind === KIND.groupTour ? PRODUCT_TYPE.groupTour : kind === KIND.visa ? PRODUCT_TYPE.visa : 0,

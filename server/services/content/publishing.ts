@@ -14,7 +14,7 @@ import { type ReplacedEntry, saveWithVersionCheck } from './saves'
 /** Maximum number of topics, and of mentions, that are read from a text. */
 const MAX_MENTIONS = 20
 
-/** The columns that a form may set. */
+/** The columns of a post that come from its form. */
 export type PostColumns = Partial<
   Omit<ContentRow, 'id' | 'kind' | 'user_id' | 'status' | 'data' | 'public' | 'deleted_at'>
 > & { title: string; body: string; imgs: string }
@@ -45,7 +45,7 @@ export const savePost = (
 /**
  * Stores a post from its form, and returns its id. A public post that is saved as a draft stays the same for
  * others: the changes go to `edits` until it is published again. If its author doesn't know that it is
- * public, the post itself becomes a draft.
+ * public, as after a lost reply, the post itself becomes a draft.
  */
 export function writePost(
   context: Context,
@@ -79,7 +79,7 @@ export function writePost(
   return id
 }
 
-/** The id, if it is that of an exhibition: posts can't be linked to anything else. */
+/** Posts and activities can only link to exhibitions. */
 export const exhibitionIdOrNull = ({ db }: Context, id: number): number | null =>
   db.value('SELECT id FROM content WHERE id = ? AND kind = ?', id, KIND.exhibition) ?? null
 
@@ -98,8 +98,8 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
   )
 
 /**
- * Dates a public post on its first publication, links it to its topics, and notifies each mentioned follower
- * once.
+ * Completes the publication of content: sets its date if it has none, links it to its topics, and notifies
+ * each mentioned follower once.
  */
 export function announcePost(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
@@ -146,8 +146,8 @@ function fileUnderTopics({ db }: Pick<Context, 'db'>, { id, power }: ContentRow,
 }
 
 /**
- * The author's followers behind each "@": the longest name that matches. Several followers may share a name.
- * Other users are never notified.
+ * The followers that an author mentions; other users can't be mentioned. After each "@", the longest name
+ * that matches counts. Several followers may share it.
  */
 function mentionedFans({ db }: Pick<Context, 'db'>, me: number, mentions: string[][]): Set<number> {
   const fans = db.all<{ id: number; name: string }>(

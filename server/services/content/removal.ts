@@ -17,7 +17,10 @@ export async function removeOwnEntry(
   await removeContent(context, me, [id])
 }
 
-/** Deletes a user's entries with all that depends on them, and notifies guests who have booked. */
+/**
+ * Deletes a user's entries with their comments and unused files. Guests of events that aren't over are
+ * notified.
+ */
 export async function removeContent(context: Context, me: number, ids: number[]): Promise<void> {
   const { db, now } = context
   const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'

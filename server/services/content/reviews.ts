@@ -4,7 +4,7 @@ import { type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../time'
 import { canSee } from './content'
 
-/** The page of reviews that a detail page shows. */
+/** The newest reviews, as shown on detail pages. */
 export const FIRST_REVIEWS = { page: 1, size: 2, offset: 0 }
 
 interface ReviewRow {
@@ -30,7 +30,7 @@ const FILTERS = new Map([
 const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
 
-/** A page of reviews, newest first. The average and the counts ignore the filter. */
+/** A page of reviews, newest first, with the average of all reviews and the number for each filter. */
 export function listReviews(context: Context, me: number, contentId: number, filter: string, paging: Paging) {
   const { db } = context
   const values = { contentId: canSee(context, me, contentId) ? contentId : 0, me }

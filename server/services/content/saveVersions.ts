@@ -8,7 +8,7 @@ const IN_REVIEW: number[] = [PRODUCT_STATE.inReview, PRODUCT_STATE.offlineInRevi
 export const isPublicOrInReview = ({ kind, status, public: isPublic }: ContentRow): boolean =>
   Boolean(isPublic) || (PRODUCTS.includes(kind) && IN_REVIEW.includes(status))
 
-/** The entry of these versions, also if it was deleted. All versions of a form belong to one entry. */
+/** The entry with these versions, even if it was deleted. All versions of a form belong to one entry. */
 export const entryOfVersions = ({ db }: Context, me: number, versions: string[]): ContentRow | undefined =>
   db.get(
     `SELECT * FROM content WHERE id =

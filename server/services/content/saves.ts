@@ -17,14 +17,14 @@ interface FormHandler<Form> {
   kind: Kind
   /** Reads and checks the form. Not called if nothing has to be stored, as in a conflict. */
   read: () => Form
-  /** Stores the form over the entry it replaces, and returns the id. */
+  /** Stores the form over the entry `before`, or as a new one, and returns the id. */
   write: (form: Form, before: ReplacedEntry | undefined) => number
 }
 
 /**
  * Saves a form with optimistic concurrency control, and returns the entry's id. Each save has a random id,
  * `version`, and lists in `over` the versions that it may replace. If the entry has another version by now,
- * nothing is written: the reply is 409, and the app asks its user. Repeated saves are idempotent.
+ * nothing is written: the reply is 409, and the app asks the user. Repeated saves are idempotent.
  */
 export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
   context: Context,
@@ -56,8 +56,9 @@ export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
   })
 
 /**
- * Resolves a conflict without asking if the newer version is public and was sent with the same content within
- * a day, such as a draft that was published on two devices.
+ * Refuses a save that conflicts with a newer version. It counts as stored if that version has the same
+ * content, is public or in review, and was sent within the last day: the user may have published a draft on
+ * two devices.
  */
 function refuseUnlessIdentical(
   context: Context,

@@ -11,7 +11,7 @@ import { postsOf } from './posts'
 
 const MAX_RESULTS = 1000
 
-/** Search types by the number that the app sends, each with the records that its list shows. */
+/** Search types by the number that the app sends, each with the function that loads its records. */
 const SEARCH_TYPES: readonly {
   kinds: readonly Kind[]
   records: typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
@@ -26,7 +26,10 @@ const SEARCH_TYPES: readonly {
   { kinds: [KIND.question], records: postsOf },
 ]
 
-/** Full-text search for content with all words of `keyword`: matches in titles first, then the newest. */
+/**
+ * Full-text search for content with all words of `keyword`: matches in titles first, then the newest. Past
+ * events come last, except in the first tab, which mixes all kinds of posts.
+ */
 export function searchContent(context: Context, me: number, keyword: string, type: number, paging: Paging) {
   const { kinds, records } = SEARCH_TYPES[type] ?? SEARCH_TYPES[0]
   const found = findIds(context, keyword, kinds)

@@ -19,8 +19,9 @@ interface TopicRow {
   cover: string | null
   info: string | null
   watchers: number
-  /** JSON lists: the newest posts' images (one text for each post), and the newest viewers' avatars. */
+  /** Images of the newest posts: a JSON list with one text for each post. */
   albums: string
+  /** Avatars of the latest viewers, as a JSON list. */
   avatars: string
 }
 
@@ -55,7 +56,7 @@ export function listTopics(
 /** Maximum number of a city's newest posts that are searched for topics. */
 const MAX_POSTS_PER_CITY = 100
 
-/** Topics that users in this province write about, then the most viewed ones. */
+/** Topics of posts from this province, then the most viewed ones. */
 export function topicsNear(
   context: Context,
   province: string,
@@ -77,7 +78,7 @@ export function topicsNear(
 
 export const countTopics = ({ db }: Context): number => db.value('SELECT count(*) FROM topics')!
 
-/** Finds topics by name: the exact name first, then names that start with the word. */
+/** Topics whose name contains the word: the exact name first, then names that start with it. */
 export function searchTopics(context: Context, word: string) {
   const found = context.db.column(
     `SELECT id FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))

@@ -6,7 +6,7 @@ import { KIND, type Kind } from './kinds'
 import { listIds } from './listing'
 import { type PostItem, postsOf } from './posts'
 
-/** The first images of a user's newest posts that the viewer may see. A deleted account has none. */
+/** One image from each of a user's newest posts that the viewer may see. A deleted account has none. */
 export function newestPictures({ db }: Context, me: number, userId: number, limit: number): string[] {
   return db
     .all<{ imgs: string }>(
@@ -39,7 +39,7 @@ export function publishedBy(
     : listIds(context, me, ids, paging)
 }
 
-/** A user's images, videos and questions. Their exhibitions have a list of their own. */
+/** A user's picture posts, videos and questions. Their exhibitions have a list of their own. */
 export function worksOf(context: Context, me: number, userId: number, paging: Paging): Page<PostItem> {
   const works = [KIND.question, KIND.picturePost, KIND.video]
   const { list, ...page } = publishedBy(context, me, userId, works, paging)

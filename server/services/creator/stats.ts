@@ -57,7 +57,7 @@ const trend = (days: Day[], metric: (counts: Counts) => number): TrendPoint[] =>
 const totals = (days: Day[]): Totals =>
   Object.fromEntries(Object.entries(METRICS).map(([name, metric]) => [name, sum(days, metric)])) as Totals
 
-/** The author, and the totals of the last days. */
+/** The author, and the totals of the last `length` days. */
 export function dashboard(context: Context, me: number, length: number) {
   const { nickname, avatar } = findUser(context.db, me)!
   return {
@@ -90,7 +90,7 @@ function mostViewedPost(context: Context, me: number, length: number) {
   return { ...post, ...worksStats(context, [id], length).get(id)! }
 }
 
-/** Statistics of each post for the last days, by post id. */
+/** Statistics of each post for the last `length` days, by post id. */
 export function worksStats({ db, now }: Context, ids: number[], length: number) {
   const rows = db.all<{ id: number; kind: string; n: number }>(
     `SELECT content_id AS id, kind, sum(n) AS n FROM content_days

@@ -8,7 +8,7 @@ import { removeOwnEntry } from '../content/removal'
 import { publishedBy } from '../content/works'
 import { worksStats } from './stats'
 
-/** Maximum number of the newest posts that are ranked by likes. */
+/** Only this many of the newest posts are ranked by likes. */
 const MAX_RANKED_POSTS = 2000
 
 /** Maximum number of pinned works of one kind. */
@@ -29,7 +29,7 @@ export function hotWorks(context: Context, me: number, paging: Paging): Page<Pos
   return listPosts(context, me, ids, paging)
 }
 
-/** Own works of one `type` ("tuwen", "video", "wenda"; else all) with their statistics for the last days. */
+/** The user's works with their statistics. `type`: "tuwen", "video" or "wenda"; else all. */
 export function ownWorks(context: Context, me: number, type: string, days: number, paging: Paging) {
   const { list, hasMore } = publishedBy(context, me, me, KINDS.get(type) ?? ALL_KINDS, paging)
   const figures = worksStats(context, list, days)

@@ -50,7 +50,6 @@ const TAB_STATUSES: Record<ListingTab, { product: number[]; exhibition: number[]
 
 export const isListingTab = (name: string): name is ListingTab => Object.hasOwn(TAB_STATUSES, name)
 
-/** Own listings of these kinds, newest first. */
 export function ownListings(
   { db }: Context,
   me: number,
@@ -81,7 +80,7 @@ function listingItem(row: ListingRow) {
     name: row.title,
     imgs: mediaUrls(row.imgs),
     addTime: timeText(row.at).slice(0, 16),
-    /** Viewers of a product, or followers of an exhibition. */
+    /** Number of a product's viewers, or of an exhibition's followers. */
     lick: isProduct ? row.views : row.collects,
     avatars: isProduct ? [] : (JSON.parse(row.avatars) as string[]).map(mediaUrl),
     typeId: isProduct ? productType(row.kind as ProductKind) : 0,
@@ -92,7 +91,6 @@ function listingItem(row: ListingRow) {
   }
 }
 
-/** Own activities with this `status`, newest first. */
 export function ownActivities(
   context: Context,
   me: number,
@@ -120,7 +118,7 @@ export function enterpriseDashboard({ db }: Context, me: number) {
      FROM content WHERE user_id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`,
     me,
   )!
-  // Exhibition tickets are booked here, but not paid.
+  // Exhibition tickets are only booked in the app, not paid.
   const paid = db.get<{ payOrders: number; fen: number }>(
     `SELECT count(*) AS payOrders, ifnull(sum(total), 0) AS fen FROM orders
      WHERE seller_id = ? AND kind <> 'ticket' AND total > 0 AND status IN('open', 'used', 'done', 'refunding')`,

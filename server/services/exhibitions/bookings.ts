@@ -71,7 +71,7 @@ interface Booking {
 
 type StoredVisitor = ReturnType<typeof storedVisitor>
 
-/** A visitor, by the field names in the buyer's list of bookings. */
+/** A visitor, with the field names that the buyer's list of bookings uses. */
 const storedVisitor = (form: TicketVisitor) => ({
   comName: form.comname,
   lxrName: form.lxrname,

@@ -5,12 +5,12 @@ import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
 import { NOT_OVER } from './lists'
 
 export interface CityNode extends Omit<ChoiceNode, 'children'> {
-  /** Number of exhibitions that aren't over. */
+  /** Number of exhibitions that aren't over and that everyone may see. */
   count: number
   children: CityNode[]
 }
 
-/** Cities of a country with the number of their exhibitions, in China by province. */
+/** Cities of a country with the number of their exhibitions, grouped by province in China. */
 export function citiesWithExhibitions(
   context: Context,
   countryId: number,
@@ -41,7 +41,7 @@ interface City {
   name: string
 }
 
-/** Cities of a country, or of its provinces. */
+/** Cities of a country. For China, its provinces are included and come last. */
 const citiesIn = ({ db }: Context, me: number, countryId: number, addedByOthers: boolean): City[] =>
   db.all(
     `SELECT city.id, city.name FROM dics city JOIN dics above ON above.id = city.parent_id

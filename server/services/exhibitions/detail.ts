@@ -25,7 +25,7 @@ interface Facts {
 
 export const factsOf = ({ data }: Pick<ContentRow, 'data'>): Facts => JSON.parse(data).shows ?? {}
 
-/** An exhibition with all that its page shows. Users who may not see it only get the reason. */
+/** Like `postDetail`, with what only an exhibition's page shows. */
 export function exhibitionDetail(context: Context, me: number, id: number) {
   const post = postDetail(context, me, id)
   if (post.typeid !== KIND.exhibition) return fail(404, '内容不存在或已删除')
@@ -63,7 +63,7 @@ function shownFacts({ db }: Context, row: ContentRow) {
     listener: facts.listener ?? '',
     showarea: facts.showarea ?? '',
     partner: facts.partner ?? '',
-    showname: row.place ?? (row.lat === null ? address : ''), // the address, if there is no map position
+    showname: row.place ?? (row.lat === null ? address : ''), // without a venue and a map position, the address
     goodprice: priceText(facts.goodprice),
     badprice: priceText(facts.badprice),
     zhubancompany: facts.zhubancompany ?? '',

@@ -37,7 +37,7 @@ const COLUMNS = `
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`
 
-/** Exhibitions as list records, in the order of `ids`. With a `viewpoint` they have a distance. */
+/** Exhibitions as list records, in the order of `ids`, with their distance from the `viewpoint`. */
 export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {
   const rows = db.all<ExhibitionRow>(
     `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value

@@ -23,7 +23,7 @@ const MAX_SHUFFLED = 1000
 const MOST_FOLLOWED_FIRST = 'collects DESC, id'
 const EARLIEST_END_FIRST = 'end_at, id'
 
-/** Public exhibitions whose last day isn't over at ":from". Without the hint, SQLite reads all past ones. */
+/** Public exhibitions that aren't over at ":from". Without `INDEXED BY`, SQLite reads all past ones. */
 export const NOT_OVER = `FROM content INDEXED BY content_ahead
   WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :from`
 
@@ -43,7 +43,7 @@ function listExhibitions(context: Context, me: number, ids: number[], paging: Pa
   return { ...page, list: exhibitionsOf(context, list) }
 }
 
-/** Exhibitions with the most followers. */
+/** Exhibitions that aren't over, those with the most followers first. */
 export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
   listExhibitions(context, me, idsNotOver(context, MOST_FOLLOWED_FIRST), paging)
 
@@ -70,7 +70,7 @@ export function similarExhibitions(context: Context, me: number, id: number): Ex
   return listExhibitions(context, me, ids, { page: 1, size: MAX_SIMILAR, offset: 0 }).list
 }
 
-/** Exhibitions that are open today, at any hour. */
+/** Exhibitions that take place today, even before they open or after they close. */
 export function ongoing(context: Context, me: number, paging: Paging): ExhibitionPage {
   const ids = idsNotOver(context, MOST_FOLLOWED_FIRST, 'start_at <= :from')
   return listExhibitions(context, me, ids, paging)
@@ -137,7 +137,7 @@ export interface Filter {
   part: number
 }
 
-/** Filtered exhibitions, those that end first at the top. Without dates, past ones are left out. */
+/** Filtered exhibitions, those that end first at the top. Without a start date, past ones are left out. */
 export function filteredExhibitions(
   context: Context,
   me: number,

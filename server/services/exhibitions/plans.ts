@@ -19,14 +19,14 @@ export interface PlannedExhibition extends ExhibitionItem {
   /** When the user added the exhibition. */
   addtime: string
   memberAvatars: string[]
-  /** Industry and category, joined by ",". */
+  /** Industry and its subcategory, joined by ",". */
   keyword: string
   /** City and venue. The address is in `addr`. */
   area1name: string
   area2name: string
 }
 
-/** The user's exhibition plan, grouped by publisher, newest first. */
+/** The user's exhibition plan: their favourite exhibitions, grouped by publisher, latest additions first. */
 export function plans(context: Context, me: number, paging: Paging) {
   const groups = new Map<number, Planned[]>()
   for (const plan of plannedBy(context, me))
@@ -44,7 +44,7 @@ export function plans(context: Context, me: number, paging: Paging) {
   }
 }
 
-/** The exhibitions `ids`, if they are in the user's plan. */
+/** Those of the exhibitions `ids` that are in the user's plan. */
 export function chosenPlans(context: Context, me: number, ids: number[]): PlannedExhibition[] {
   const planned = new Map(plannedBy(context, me).map((plan) => [plan.id, plan]))
   return plannedExhibitions(

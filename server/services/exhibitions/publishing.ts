@@ -15,7 +15,7 @@ import { notifyMoved } from '../orders/notifyGuests'
 import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
 
-/** Maximum length of each field in the form. */
+/** The facts in an exhibition's form, with their maximum lengths. */
 export const FACT_LIMITS = {
   showtime: 30,
   addr: 200,

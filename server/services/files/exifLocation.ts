@@ -55,7 +55,6 @@ async function blankGpsDirectories(
 /** Number of bytes that are searched at a time. Other requests run in between. */
 export const CHUNK_BYTES = 1024 * 1024
 
-/** Finds a pattern in a file, at most `limit` times. */
 export async function* offsetsOf(
   bytes: Buffer,
   pattern: Buffer | string,
@@ -86,7 +85,7 @@ const XMP_PREFIX = 'exif:GPS'
 const MAX_XMP_CHARS = 200
 const MAX_XMP_FIELDS = 1000
 
-/** Blanks fields such as exif:GPSLatitude="31,14.2N", or the same as an element. */
+/** Blanks XML attributes such as exif:GPSLatitude="31,14.2N", and elements with these names. */
 async function blankXmpLocation(bytes: Buffer): Promise<boolean> {
   let isChanged = false
   for await (const at of offsetsOf(bytes, XMP_PREFIX, MAX_XMP_FIELDS)) {

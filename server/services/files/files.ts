@@ -40,9 +40,9 @@ export interface UploadTarget {
   kind: FileKind
   /** Key chosen by the app. Without one, the file gets a random key. */
   key?: string
-  /** Other users can't open the file, such as the photo of a document. */
+  /** Other users can't open the file, such as the photo of an ID card. */
   isPrivate?: boolean
-  /** The sender's app may keep the image as a sticker, which the server doesn't learn. */
+  /** Older apps store stickers only on the phone, so any image that they upload may be one. */
   mayBeSticker?: boolean
 }
 
@@ -85,7 +85,7 @@ export async function receiveUpload(
   }
 }
 
-/** Writes a stream to disk, at most `limit` bytes, and returns its size and hash. */
+/** Writes a stream to disk, and returns its size and hash. Fails if it is longer than `limit` bytes. */
 async function writeToDisk(
   source: AsyncIterable<Buffer>,
   path: string,
@@ -169,7 +169,7 @@ async function storeFile(
 
 const COVER_SUFFIX = '_cover.jpg'
 
-/** The range of keys that holds a cover's video: they only differ in the ending. */
+/** The range of keys that contains a cover's video: "a_cover.jpg" belongs to "a.mp4". */
 const videoKeyRange = (cover: string): [after: string, before: string] => {
   const name = cover.slice(0, -COVER_SUFFIX.length)
   return [`${name}.`, `${name}/`]

@@ -60,7 +60,9 @@ async function contains(bytes: Buffer, pattern: string): Promise<boolean> {
 async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterable<FilePart> {
   const samples = findBox(moov, track, 'mdia', 'minf', 'stbl')
   const number = (at: number): number => moov.readUInt32BE(at)
-  /** A sample table starts with its version and row count, some with other fields `between`. */
+  /**
+   * A table starts with its version and row count. Some have `between` bytes of other fields between them.
+   */
   const table = (name: string, rowBytes: number, between = 0): { at: number; count: number } => {
     const box = samples && findBox(moov, samples, name)
     const at = box ? box.contentStart + 8 + between : 0

@@ -29,7 +29,8 @@ async function measureOrResize({ path, copy, seconds }) {
 }
 
 /**
- * Timeout in CPU time: waiting on a busy machine doesn't count. A worker that hangs gets 20 times as long.
+ * Timeout in CPU time: waiting on a busy machine doesn't count. A worker that hangs without using the CPU is
+ * stopped after 20 times as long.
  */
 function limitTime(seconds) {
   const [startMs, cpuBefore] = [performance.now(), process.cpuUsage()]

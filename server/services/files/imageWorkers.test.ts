@@ -33,7 +33,7 @@ test.each([
   const [width] = await once(server.stdout, 'data')
   expect(Number(width)).toBeGreaterThan(0)
   server.kill('SIGKILL')
-  await once(server, 'close') // waits for the workers, which hold its output open, too
+  await once(server, 'close') // also waits for the workers, which keep its output open
 })
 
 test('a worker that uses too much memory is replaced, and every queued image is still measured', async () => {

@@ -16,7 +16,7 @@ interface Task {
 }
 
 /**
- * Returns the displayed size of an image or its new copy, or nothing if it is unreadable. Fails after a
+ * Returns the displayed size of an image or of its new copy, or {} if it is unreadable. Fails after a
  * timeout.
  */
 type MeasureOrResize = (task: Task) => Promise<Partial<Size>>
@@ -25,7 +25,7 @@ type MeasureOrResize = (task: Task) => Promise<Partial<Size>>
 export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
 
 /**
- * A worker that uses more memory than this after a task is replaced. An ordinary photo leaves it at 100 MB.
+ * A worker is replaced if it uses more memory than this after a task. An ordinary photo leaves it at 100 MB.
  */
 export const MAX_WORKER_MEMORY = { bytes: 300_000_000 }
 

@@ -16,7 +16,7 @@ const incomingBytes = new Map<number, number>()
 
 export const isDiskFull = ({ freeBytes }: Context): boolean => freeBytes() < settings.spareDiskMb * MB
 
-/** Refuses all writes on a full disk. Uploads are refused much earlier, since other writes are small. */
+/** Refuses a write on a nearly full disk. Uploads are refused much earlier, since other writes are small. */
 export function requireFreeDisk(context: Context): void {
   if (context.freeBytes() < settings.spareDiskMb * MB * RESERVED_SHARE) refuseForDisk(context)
 }

@@ -5,7 +5,7 @@ import { blankExifLocation, offsetsOf, CHUNK_BYTES } from './exifLocation'
 import { blankGpsTracks } from './gpsTracks'
 
 const METADATA_BOXES = ['moov', 'meta', 'uuid', 'udta']
-/** Maximum size of all metadata boxes. An hour of video has 6 MB, mostly the positions of its frames. */
+/** Maximum size of the metadata that is searched. An hour of video has 6 MB, mostly offsets of frames. */
 const MAX_METADATA_BYTES = 16 * 1024 * 1024
 
 /** Blanks a video's location in its metadata, and in tracks that record it second by second. */

@@ -28,8 +28,8 @@ const IN_USE = `
     AND video.key > substr(f.key, 1, 32) || '.' AND video.key < substr(f.key, 1, 32) || '/')`
 
 /**
- * Deletes the user's files that nothing shows any more, and the covers of deleted videos. Each file is
- * checked right before, since another user may have shared it in the meantime.
+ * Deletes those of the user's files `keys` that nothing shows any more, and the covers of deleted videos.
+ * Each file is checked right before its deletion, since another user may have shared it in the meantime.
  */
 export async function removeUnusedFiles(context: Context, userId: number, keys: string[]): Promise<void> {
   const isCover = (key: string): boolean => key.endsWith(COVER_SUFFIX)
