@@ -39,7 +39,7 @@ import type { searchContent } from '../server/services/content/search'
 import type { listTopics, searchTopics, topicDetail, topicsNear } from '../server/services/content/topics'
 import type { worksOf } from '../server/services/content/works'
 import type { dashboard, fansAnalysis, overview } from '../server/services/creator/stats'
-import type { hotWorks, ownWorks } from '../server/services/creator/works'
+import type { mostLikedPosts, ownWorks } from '../server/services/creator/works'
 import type { enterpriseDashboard, ownActivities, ownListings } from '../server/services/enterprise/listings'
 import type { citiesWithExhibitions } from '../server/services/exhibitions/cities'
 import type { exhibitionDetail } from '../server/services/exhibitions/detail'
@@ -168,7 +168,7 @@ export type ApiContract = [
   Fits<typeof listComments, typeof homeApi.getComments>,
   Fits<typeof listDanmaku, typeof danmakuApi.list>,
   Fits<typeof dashboard, typeof creatorApi.getDashboard>,
-  Fits<typeof hotWorks, typeof creatorApi.getHotWorks>,
+  Fits<typeof mostLikedPosts, typeof creatorApi.getHotWorks>,
   Fits<typeof overview, typeof creatorApi.getOverview>,
   Fits<typeof ownWorks, typeof creatorApi.getWorksAnalysis>,
   Fits<typeof fansAnalysis, typeof creatorApi.getFansAnalysis>,

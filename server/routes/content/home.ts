@@ -5,7 +5,7 @@ import { MAX_PAGE_SIZE, pagesFrom0 } from '../../http/paging'
 import { randomAvatars } from '../../services/accounts/people'
 import { MAX_SEED, newestPosts, recommendPosts } from '../../services/content/homeFeed'
 import { KIND } from '../../services/content/kinds'
-import { postsNear } from '../../services/exhibitions/lists'
+import { exhibitionPostsNear } from '../../services/exhibitions/lists'
 import { postDetail } from '../../services/content/postDetail'
 
 /** "/open/home": feeds and details of posts. */
@@ -18,7 +18,7 @@ export const homeRoutes: Routes = (app, context) => {
     if (type === 'zhanhui') {
       const place = { province: text(request, 'province'), city: text(request, 'city') }
       const position = { latitude: number(request, 'latitude'), longitude: number(request, 'longitude') }
-      return postsNear(context, me, { ...place, ...position }, paging)
+      return exhibitionPostsNear(context, me, { ...place, ...position }, paging)
     }
     if (!flag(request, 'istuijian')) return newestPosts(context, me, KIND.picturePost, paging)
 

@@ -4,7 +4,7 @@ import { flag, id, text, integer } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { pagesFrom0 } from '../../http/paging'
 import { dashboard, fansAnalysis, isMetric, overview } from '../../services/creator/stats'
-import { deleteWork, hotWorks, ownWorks, pinWork } from '../../services/creator/works'
+import { deleteWork, mostLikedPosts, ownWorks, pinWork } from '../../services/creator/works'
 
 const WEEK_DAYS = 7
 const YEAR_DAYS = 365
@@ -27,7 +27,7 @@ export const creatorRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/creator/works', (request) =>
-    hotWorks(context, requireUser(request), pagesFrom0(request, 'page', 20)),
+    mostLikedPosts(context, requireUser(request), pagesFrom0(request, 'page', 20)),
   )
 
   for (const path of ['/open/creator/works/stats', '/open/creator/works-analysis'])

@@ -51,7 +51,7 @@ export const exhibitionListRoutes: Routes = (app, context) => {
       startDate: text(request, 'startDate'),
       endDate: text(request, 'endDate'),
       industry: optionalId(request, 'typecode1'),
-      part: optionalId(request, 'typecode2'),
+      subcategory: optionalId(request, 'typecode2'),
     }
     return filteredExhibitions(context, viewerId(request), filter, pagesFrom1(request))
   })

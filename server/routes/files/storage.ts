@@ -14,7 +14,7 @@ import {
 } from '../../services/files/files'
 import { mimeOf } from '../../services/files/fileTypes'
 import { verifyUploadPolicy } from '../../services/files/uploadPolicy'
-import { blankCover, renditionOf } from '../../services/files/renditions'
+import { defaultCover, renditionOf } from '../../services/files/renditions'
 
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
 
@@ -33,7 +33,7 @@ export const storageRoutes: Routes = (app, context) => {
       return reply
         .type('image/jpeg')
         .header('cache-control', 'public, max-age=3600')
-        .send(await blankCover())
+        .send(await defaultCover())
     }
     if (file.private && !isSignatureValid(context, key, number(request, 'e'), text(request, 's')))
       return reply.callNotFound()

@@ -10,7 +10,7 @@ import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { announcePost, exhibitionIdOrNull } from '../content/publishing'
+import { completePublication, exhibitionIdOrNull } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -36,7 +36,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       if (before) update(context, id, { ...columns, data: sentFacts(save, columns.data) })
       if (isPublic) {
         publish(context, me, id, columns)
-        announcePost(context, id)
+        completePublication(context, id)
       }
       if (before) notifyMoved(context, before)
       return id

@@ -75,7 +75,7 @@ export function writePost(
     id,
   )
   db.run('DELETE FROM edits WHERE content_id = ?', id)
-  if (status === publicStatus(kind)) announcePost(context, id)
+  if (status === publicStatus(kind)) completePublication(context, id)
   return id
 }
 
@@ -101,7 +101,7 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
  * Completes the publication of content: sets its date if it has none, links it to its topics, and notifies
  * each mentioned follower once.
  */
-export function announcePost(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
+export function completePublication(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!

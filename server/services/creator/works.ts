@@ -21,7 +21,7 @@ const KINDS = new Map<string, readonly Kind[]>([
 ])
 const ALL_KINDS = [...KINDS.values()].flat()
 
-export function hotWorks(context: Context, me: number, paging: Paging): Page<PostItem> {
+export function mostLikedPosts(context: Context, me: number, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
     `SELECT id FROM (SELECT id, likes FROM content WHERE public = 1 AND kind IN(${POSTS})
        ORDER BY published_at DESC LIMIT ${MAX_RANKED_POSTS}) ORDER BY likes DESC, id DESC`,

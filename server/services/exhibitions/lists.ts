@@ -83,9 +83,10 @@ export function upcoming(context: Context, me: number): ExhibitionItem[] {
   return listExhibitions(context, me, ids, { page: 1, size: MAX_UPCOMING, offset: 0 }).list
 }
 
-export interface Place {
+export interface SearchArea {
   province: string
   city: string
+  /** The user's position, or 0 if unknown. */
   latitude: number
   longitude: number
 }
@@ -97,28 +98,37 @@ const IN_PROVINCE = `region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.pare
  * Exhibitions in a city or province: nearest first, or without a position those that end first. If there are
  * none, the app searches a larger area.
  */
-function idsNear(context: Context, place: Place): number[] {
-  const isLocated = place.latitude && place.longitude
-  const rules = [place.city && 'substr(city, 1, length(:city)) = :city', place.province && IN_PROVINCE]
+function idsNear(context: Context, area: SearchArea): number[] {
+  const isLocated = area.latitude && area.longitude
+  const rules = [area.city && 'substr(city, 1, length(:city)) = :city', area.province && IN_PROVINCE]
   return idsNotOver(
     context,
     isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, end_at, id' : EARLIEST_END_FIRST,
     rules.filter(Boolean).join(' AND ') || undefined,
-    place,
+    area,
   )
 }
 
-export function exhibitionsNear(context: Context, me: number, place: Place, paging: Paging): ExhibitionPage {
-  const { list, ...page } = listIds(context, me, idsNear(context, place), paging)
+export function exhibitionsNear(
+  context: Context,
+  me: number,
+  area: SearchArea,
+  paging: Paging,
+): ExhibitionPage {
+  const { list, ...page } = listIds(context, me, idsNear(context, area), paging)
   return {
     ...page,
-    list: exhibitionsOf(context, list, place.latitude && place.longitude ? place : undefined),
+    list: exhibitionsOf(context, list, area.latitude && area.longitude ? area : undefined),
   }
 }
 
 /** Like `exhibitionsNear`, as records of the home feed. */
-export const postsNear = (context: Context, me: number, place: Place, paging: Paging): Page<PostItem> =>
-  listPosts(context, me, idsNear(context, place), paging)
+export const exhibitionPostsNear = (
+  context: Context,
+  me: number,
+  area: SearchArea,
+  paging: Paging,
+): Page<PostItem> => listPosts(context, me, idsNear(context, area), paging)
 
 export function exhibitionsBy(context: Context, me: number, userId: number, paging: Paging): ExhibitionPage {
   const { list, ...page } = publishedBy(context, me, userId, [KIND.exhibition], paging)
@@ -132,16 +142,16 @@ export interface Filter {
   /** "2026-03-05" */
   startDate: string
   endDate: string
-  /** `industry` matches all its categories, `part` only one of them. */
+  /** Also matches its subcategories. */
   industry: number
-  part: number
+  subcategory: number
 }
 
 /** Filtered exhibitions, those that end first at the top. Without a start date, past ones are left out. */
 export function filteredExhibitions(
   context: Context,
   me: number,
-  { region, startDate, endDate, industry, part }: Filter,
+  { region, startDate, endDate, industry, subcategory }: Filter,
   paging: Paging,
 ): ExhibitionPage {
   const days = duringDays(context.now(), startDate, endDate)
@@ -151,10 +161,10 @@ export function filteredExhibitions(
       `region_id IN (WITH RECURSIVE below(id) AS (SELECT :region
          UNION SELECT d.id FROM dics d JOIN below ON d.parent_id = below.id WHERE d.type = ${CHOICE.region})
        SELECT id FROM below)`,
-    part && 'cat_id = :part',
+    subcategory && 'cat_id = :subcategory',
     industry && 'cat_id IN (SELECT id FROM dics WHERE id = :industry OR parent_id = :industry)',
   ]
-  const values = { ...days.values, region, industry, part }
+  const values = { ...days.values, region, industry, subcategory }
   const ids = idsNotOver(
     context,
     EARLIEST_END_FIRST,

@@ -8,7 +8,7 @@ import { parseTime } from '../../time'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { announcePost, type PostColumns, writePost } from '../content/publishing'
+import { completePublication, type PostColumns, writePost } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { notifyMoved } from '../orders/notifyGuests'
@@ -150,7 +150,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   const { title2 = '' } = JSON.parse(stored.data) as { title2?: string }
   requireComplete(stored, { title2, facts: factsOf(stored) })
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
-  announcePost(context, id)
+  completePublication(context, id)
 }
 
 /** Takes an exhibition offline, so that it can be edited. */

@@ -87,7 +87,7 @@ function markUnreadable(original: string): string {
 let cover: Promise<Buffer> | undefined
 
 /** Image for videos without a cover. */
-export const blankCover = (): Promise<Buffer> => (cover ??= drawCover())
+export const defaultCover = (): Promise<Buffer> => (cover ??= drawCover())
 
 const drawCover = (): Promise<Buffer> =>
   sharp(

@@ -11,7 +11,7 @@ import { cleanHtml } from '../content/cleanHtml'
 import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { hasSameText } from '../content/legacySaves'
 import { KIND, PRODUCTS } from '../content/kinds'
-import { announcePost } from '../content/publishing'
+import { completePublication } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -310,7 +310,7 @@ export function reviewProduct(
       },
     )
     if (!changed) fail(404, `no product ${id} waits for a review`)
-    if (!refusal) announcePost(context, id)
+    if (!refusal) completePublication(context, id)
 
     const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
