@@ -17,8 +17,8 @@ const sender =
   ))
 const { app, context, open } = await prepareServer({ dataDir, makeFile: drawDemoPicture, ...sender })
 
-// Listens first: if the port is taken, another server may be using the data folder, and this one exits without a
-// change.
+// Listens first: if the port is taken, another server may be using the data folder, so this one must exit before it
+// changes anything.
 try {
   await app.listen({ port, host })
 } catch (error) {

@@ -19,7 +19,8 @@ interface Step {
 }
 
 /**
- * Tables of which a statement reads every row or index entry: its bytecode moves a cursor to one end and steps on.
+ * The growing tables that a statement may read from end to end: its bytecode moves a cursor to the first or last entry
+ * and steps on from there.
  */
 function fullScans(db: Database, sql: string): string[] {
   const steps = db.all<Step>(`EXPLAIN ${sql.replace(/\?|:[a-z_]\w*/gi, 'NULL')}`)

@@ -6,8 +6,9 @@ import { fields, flag, isSent, text } from './input'
 export interface Save {
   /** Id of this save. A form that got no reply sends the same one again. */
   version: string
-  /** Ids of the saves that it may replace. Older apps send the `id` of the entry instead. */
+  /** Ids of the earlier saves that it may replace. Undefined for older apps, which only send the entry's `id`. */
   over?: string[]
+  /** Id of the entry, or 0 for a new one. */
   id: number
   /** Whether the author was told that the entry is public. */
   knows: boolean

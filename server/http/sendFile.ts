@@ -44,7 +44,7 @@ function readRange(
   return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
 }
 
-/** A higher level makes the app 1 % smaller, and takes 40 times as long for the first visitor. */
+/** Level 9 would make the app only 1 % smaller, but take about three times as long to compress. */
 const COMPRESSION_LEVEL = 6
 
 interface CompressedFile {
@@ -54,9 +54,7 @@ interface CompressedFile {
 
 const compressedFiles = new Map<string, CompressedFile>()
 
-/**
- * Sends a text file, compressed if the client accepts it. Only for a few files, since compressed ones stay in memory.
- */
+/** Sends a file, compressed if the client accepts it. Only for a few files, since compressed ones stay in memory. */
 export async function sendCompressed(
   request: FastifyRequest,
   reply: FastifyReply,

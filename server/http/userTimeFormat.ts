@@ -3,8 +3,8 @@ import { text } from './input'
 import { timeText } from '../time'
 
 /**
- * Returns a formatter for times in the user's time zone, such as "2026-03-05 14:03", in files that the server writes.
- * The app sends its `zone`; the default is China's time.
+ * Returns a formatter for times in files that the server writes, such as "2026-03-05 14:03". They are in the time zone
+ * that the app sends as `zone`, or else in China's.
  */
 export function userTimeFormat(request: FastifyRequest): (ms: number) => string {
   try {

@@ -162,7 +162,7 @@ test("wrong guesses and requests from other IP addresses don't block a user's co
   const { code } = codes[0]
   const wrong = code === '000000' ? '111111' : '000000'
   for (let i = 0; i < 30; i++) await request('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
-  expect(await request('loginByCode', '10.0.2.1', { code })).toBe(400) // after too many guesses, although it is right
+  expect(await request('loginByCode', '10.0.2.1', { code })).toBe(400) // the right code, after too many wrong ones
   clock.now += MINUTE_MS
   await request('sendCode', '10.0.1.1')
   expect(await request('loginByCode', HOME_IP, { code })).toBe(0)

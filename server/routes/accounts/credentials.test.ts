@@ -39,7 +39,7 @@ test.each([
 ])('a login that is running while the $column changes is refused', async ({ column, value }) => {
   const { context, user } = await startServer()
   const { id } = user({ phone: OLD, password: await hashPassword('harbour-7') })
-  const runningLogin = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // is checking the password now
+  const runningLogin = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // still checking the password
   context.db.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, id)
   endSessions(context, id)
 

@@ -10,7 +10,7 @@ import { exhibitionsBy } from '../../services/exhibitions/lists'
 import { viewedExhibitions } from '../../services/exhibitions/viewed'
 import { productsBy } from '../../services/products/lists'
 
-/** Profile and works on a homepage: "/open/user" for any user's, "/open/mine" for one's own. */
+/** Profile and works on homepages: "/open/user" for any user, "/open/mine" for the signed-in one. */
 export const homepageRoutes: Routes = (app, context) => {
   app.get('/open/user/info', (request) => publicRecord(context, viewerId(request), id(request, 'userId')))
 

@@ -61,7 +61,7 @@ test('a report needs a target and a reason, and is listed for the operator', asy
   expect(openReports(context, 'https://a.example')).toMatchObject([
     { content: id, words: '<b>\n加微信', address, userId: anna.id, info: '他要先付款', by },
     { user: anna.id, words: '安娜', reason: '其他', by },
-  ]) // content 7 doesn't exist
+  ]) // content 7 doesn't exist, so its report isn't listed
 })
 
 test('friends are users who follow each other or have exchanged cards', async () => {

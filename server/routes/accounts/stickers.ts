@@ -5,7 +5,7 @@ import { requireUser } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { addSticker, stickerExists, listStickers, removeSticker } from '../../services/accounts/stickers'
 
-/** "/open/mine/sticker": the user's own stickers for comments. */
+/** "/open/mine/sticker": the user's own stickers for comments and chats. */
 export const stickerRoutes: Routes = (app, context) => {
   app.get('/open/mine/sticker/list', (request) => listStickers(context, requireUser(request)))
 

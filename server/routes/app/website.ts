@@ -38,7 +38,7 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
     const send = /charset|svg|wasm/.test(type) ? sendCompressed : sendFile
     return send(request, reply, path, {
       'content-type': type,
-      // Built files have a hash in their names. The others must be revalidated after an update.
+      // Built files have a hash in their names. The others may change with an update, so browsers revalidate them.
       'cache-control': name.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
     })
   })

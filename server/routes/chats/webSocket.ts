@@ -4,7 +4,7 @@ import { text } from '../../http/input'
 import { type WebSocketConnections, SIGNED_OUT } from '../../services/chats/webSockets'
 import { userOfToken } from '../../services/accounts/sessions'
 
-/** "/ws/unread": WebSocket that notifies an open app of news. */
+/** "/ws/unread": WebSocket that tells an open app about new messages and other changes. */
 export function webSocketRoute(
   app: FastifyInstance,
   context: Context,

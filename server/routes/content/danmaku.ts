@@ -9,7 +9,7 @@ import { addDanmaku, listDanmaku } from '../../services/content/danmaku'
 
 const MAX_CHARS = 200
 
-/** "/open/interaction/danmu": danmaku, comments that fly over a video at their time. */
+/** "/open/interaction/danmu": danmaku, comments that fly across a video at a certain moment. */
 export const danmakuRoutes: Routes = (app, context) => {
   app.get('/open/interaction/danmu/list', (request) =>
     listDanmaku(context, viewerId(request), id(request, 'lordid')),

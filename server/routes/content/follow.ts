@@ -8,7 +8,7 @@ import { hasMark } from '../../services/content/marks'
 
 /** "/open/home/follow": the feed of followed users. */
 export const followRoutes: Routes = (app, context) => {
-  // Includes the server's time, because the phone's clock may be wrong when the app looks for new posts.
+  // The app later asks for posts since `now`. This is the server's time, because the phone's clock may be wrong.
   app.get('/open/home/follow/list', (request) => ({
     ...postsOfFollowed(context, requireUser(request), pagesFrom0(request, 'p', 10, MAX_HEAVY_PAGE_SIZE)),
     now: context.now(),

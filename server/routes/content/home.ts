@@ -23,7 +23,7 @@ export const homeRoutes: Routes = (app, context) => {
     if (!flag(request, 'istuijian')) return newestPosts(context, me, KIND.picturePost, paging)
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
-    // The app sends no seed without a scene. A fixed seed keeps the order across pages.
+    // Without a `scene`, the app never sends a seed. A fixed one keeps the order the same for all pages.
     return recommendPosts(context, me, seed || Number(!text(request, 'scene')), paging)
   })
 
@@ -35,7 +35,7 @@ export const homeRoutes: Routes = (app, context) => {
     randomAvatars(context, integer(request, 'count', 9, 1, MAX_PAGE_SIZE)),
   )
 
-  // `preview=0` returns the public version of a post. Forms and previews get its author's unpublished changes.
+  // `preview=0` returns the public version of a post. Otherwise, its author gets their unpublished changes.
   app.get('/open/home/detail', (request) =>
     postDetail(context, viewerId(request), id(request, 'lordid'), text(request, 'preview') !== '0'),
   )

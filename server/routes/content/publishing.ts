@@ -107,7 +107,7 @@ export const publishingRoutes: Routes = (app, context) => {
     findStoredSaves(context, requireUser(request), readSaveIds(request, 'names')),
   )
 
-  /** For older apps: whether a new form has been published. */
+  /** For older apps that got no reply: whether their new entry has been published. */
   app.get('/open/home/sent', (request) =>
     hasPublished(context, requireUser(request), text(request, 'clientId', 64)),
   )

@@ -10,7 +10,7 @@ import { clearSearchHistory, trendingSearches, rememberSearch, searchHistory } f
 
 const MAX_KEYWORD_CHARS = 50
 
-/** Full-text search for content, users and topics. */
+/** Search for content, users and topics, trending keywords, and the user's search history. */
 export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search', SEARCH, (request) => {
     const me = viewerId(request)

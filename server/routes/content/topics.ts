@@ -4,7 +4,7 @@ import { viewerId } from '../../http/login'
 import { MAX_HEAVY_PAGE_SIZE, MAX_ROWS, MAX_PAGE_SIZE, pageWithTotal, pagesFrom0 } from '../../http/paging'
 import { countTopics, listTopics, topicDetail, topicsNear } from '../../services/content/topics'
 
-/** The nearby list requests pages of this size, and counts them from 1. */
+/** The app's list of nearby topics requests pages of this size, counted from 1. Its other lists count from 0. */
 const NEARBY_PAGE_SIZE = 10
 
 /** "/open/home/huati": topics. */

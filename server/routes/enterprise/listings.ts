@@ -14,7 +14,7 @@ import {
 import { putExhibitionOnline } from '../../services/exhibitions/publishing'
 import { submitProduct } from '../../services/products/publishing'
 
-/** An enterprise's listings. The routes that take them offline or delete them are next to those of the forms. */
+/** An enterprise's listings. They are taken offline and deleted in `productForms.ts` and `activity.ts`. */
 export const listingRoutes: Routes = (app, context) => {
   app.get('/open/qiyehao/dashboard', (request) => enterpriseDashboard(context, requireUser(request)))
 

@@ -9,7 +9,7 @@ import { similarExhibitions } from '../../services/exhibitions/lists'
 
 /** "/open/exhibition": details and bookings of an exhibition. */
 export const exhibitionRoutes: Routes = (app, context) => {
-  // `preview` is ignored, since only its author can see an exhibition that isn't public.
+  // `preview` is ignored: authors can always see their own exhibition, others only if it is public.
   app.get('/open/exhibition/detail', (request) =>
     exhibitionDetail(context, viewerId(request), id(request, 'id')),
   )

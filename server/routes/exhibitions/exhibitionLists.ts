@@ -17,7 +17,7 @@ import { cityInAddress, citiesWithExhibitions, findOrAddCity } from '../../servi
 
 /** "/open/durad/zhan": lists of exhibitions, and the options of their filters. */
 export const exhibitionListRoutes: Routes = (app, context) => {
-  // The weekly top ten and the full ranking have the same order, so both begin with the same exhibitions.
+  // `type=week` is ignored, so that the top ten of the week and the full ranking begin with the same exhibitions.
   app.get('/open/durad/zhan/rank', (request) => {
     const size = integer(request, 'limit', 10, 1, 50)
     return ranking(context, viewerId(request), pagesFrom1(request, size))
@@ -44,7 +44,7 @@ export const exhibitionListRoutes: Routes = (app, context) => {
     return exhibitionsNear(context, viewerId(request), place, pagesFrom1(request))
   })
 
-  // `regionType` is ignored, since an id identifies its region.
+  // `regionType` is ignored, since `regionId` is unique among all types.
   app.get('/open/durad/zhan/list', (request) => {
     const filter = {
       region: optionalId(request, 'regionId'),

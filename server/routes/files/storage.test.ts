@@ -118,13 +118,13 @@ test('the same file can be uploaded again under its key, a different one cannot'
     (await send(server, '/upload', { key, ...(await uploadPolicy(anna, 'image')) }, 'a.png', bytes))
       .statusCode
 
-  // Twice at once, as after a late reply.
+  // Twice at once, as if the app repeated a slow upload.
   expect(await Promise.all([upload(approved), upload(approved)])).toEqual([204, 204])
   expect([await upload(other), await upload(approved)]).toEqual([400, 204])
   expect((await server.app.inject(`/files/${key}`)).rawPayload).toEqual(approved)
 })
 
-/** A small file with texts that take half a minute to decompress. */
+/** A picture in a small file with texts that fill 2 GB when decompressed. */
 async function busyPicture(): Promise<Buffer> {
   const packed = Buffer.concat([Buffer.from('zTXta\0\0'), deflateSync(Buffer.alloc(40_000_000))])
   const part = Buffer.alloc(packed.length + 8)

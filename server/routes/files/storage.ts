@@ -18,7 +18,10 @@ import { defaultCover, renditionOf } from '../../services/files/renditions'
 
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
 
-/** The object store: "/upload" accepts files with a signed policy, "/files" serves them. Its replies have no `data`. */
+/**
+ * The object store: "/upload" accepts files with a signed policy, "/files" serves them. Its replies don't have the
+ * format of the API.
+ */
 export const storageRoutes: Routes = (app, context) => {
   app.post('/upload', { errorHandler: sendRefusal }, async (request, reply) => {
     await receiveUpload(context, request, (fields) => uploadTarget(context, fields))

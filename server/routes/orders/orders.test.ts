@@ -67,7 +67,7 @@ test('after 200 random actions of several users, stock and sold places still add
   for (let i = 0; i < 200; i++) {
     const orderId = Math.max(1, context.db.value('SELECT ifnull(max(id), 1) FROM orders')! - random(5))
     const step = steps[random(steps.length)]
-    // Sometimes twice at once, like a double tap.
+    // Sometimes twice at once, by one buyer or by two.
     await Promise.all([
       step(buyers[random(3)], orderId),
       ...(random(3) ? [] : [step(buyers[random(3)], orderId)]),
@@ -280,7 +280,7 @@ test('a buyer can review each paid order once, and each booked exhibition except
     { lordId: lordid, userId: buyer.id, comname: '一苇' },
   ])
 
-  // Bookings are free, and organisers can book, too.
+  // Visitors can book an exhibition several times, and organisers can book their own.
   await buyer.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
   await organiser.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
   const canReview = async (who: TestUser) =>

@@ -12,11 +12,10 @@ const FAILURE_WINDOW_MS = 15 * MINUTE_MS
 /**
  * Failed password logins allowed in 15 minutes: per phone number and IP address, per IP address (a whole
  * exhibition hall may share one), and per phone number. The last two don't apply to an IP address from which
- * the account has signed in before.
+ * the account has recently signed in.
  */
 const MAX_FAILURES = { phoneAndIp: 10, ip: 1000, phone: 50 }
 
-/** Password login with protection against brute force. */
 export async function signInByPassword(context: Context, phone: string, password: string, ip: string) {
   const { db, now } = context
   if (!isPhone(phone)) fail(400, '手机号或密码错误')
@@ -25,7 +24,6 @@ export async function signInByPassword(context: Context, phone: string, password
     phone,
   )
 
-  // An attempt counts as failed until its password has matched, so parallel attempts can't bypass the limit.
   const failures = (rule: string): number =>
     db.value(`SELECT count(*) FROM codes WHERE ${rule} AND purpose = 'failure' AND created_at > :since`, {
       phone,
@@ -39,6 +37,7 @@ export async function signInByPassword(context: Context, phone: string, password
     (isUnderAttack() && !isKnownIp(context, phone, ip))
   )
     fail(429, '尝试次数过多，请15分钟后再试，或改用验证码登录')
+  // An attempt counts as failed until its password has matched, so parallel attempts can't bypass the limit.
   const attempt = {
     purpose: 'failure',
     target: phone,
@@ -49,7 +48,7 @@ export async function signInByPassword(context: Context, phone: string, password
   db.insert('codes', attempt)
 
   if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
-  // Race condition: if the password was changed during the slow check, this login must not start a session.
+  // Race condition: if the password or number changed during the slow check, this login must not start a session.
   const isUnchanged = 'SELECT 1 FROM users WHERE id = ? AND phone = ? AND password = ?'
   if (!db.value(isUnchanged, user.id, phone, user.password)) fail(400, '手机号或密码错误')
   db.run("DELETE FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ?", phone, ip)

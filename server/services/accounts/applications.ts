@@ -36,7 +36,7 @@ const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
 
 const ROLES = [1, 2, 3, 4, 5, 6]
 
-/** No paging, since nobody has more applications. */
+/** No paging, since users only have a few applications. */
 const MAX_LISTED = 50
 
 export function applyAsPerson(context: Context, me: number, sent: unknown): void {

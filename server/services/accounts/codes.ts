@@ -18,8 +18,8 @@ const MAX_PER_TARGET_AND_HOUR = 5
 /** High, because a whole exhibition hall may share one IP address. */
 const MAX_PER_IP_AND_HOUR = 600
 /**
- * Wrong guesses allowed per code: from one IP address, and from all except the requester's. The second limit
- * doesn't block the requester, nor an IP address from which the account has signed in before.
+ * Wrong guesses allowed per code: from each IP address, and from all together except the one that requested the
+ * code. The second limit doesn't block that one, nor any from which the account has recently signed in.
  */
 const MAX_GUESSES = { perIp: 5, otherIps: 20 }
 
@@ -29,7 +29,6 @@ interface Code {
   created_at: number
 }
 
-/** `ip` is the requester's address. */
 export async function sendNewCode(
   context: Context,
   purpose: Purpose,
@@ -45,7 +44,7 @@ export async function sendNewCode(
     })!
 
   if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
-  // At a known IP address, only codes requested from there count: strangers can't use up the limit.
+  // At the IP address of a recent login, only codes requested from there count: strangers can't use up the limit.
   const counted = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
   if (
     sentSince(counted, HOUR_MS) >= MAX_PER_TARGET_AND_HOUR ||
@@ -75,8 +74,8 @@ export async function sendNewCode(
 }
 
 /**
- * Checks a typed code and uses up all codes sent to `target` for this purpose. A newer code doesn't
- * invalidate the others, since strangers can request one, too. `isRetry` also accepts used codes, for a
+ * Checks a typed code. If it is right, all codes sent to `target` for this purpose are used up. A newer code
+ * doesn't invalidate the others, since strangers can request one, too. `isRetry` also accepts used codes, for a
  * request whose reply was lost.
  */
 export function verifyCode(

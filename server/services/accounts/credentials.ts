@@ -42,8 +42,8 @@ export async function sendPhoneCode(context: Context, me: number, phone: string,
 }
 
 /**
- * Ends all other sessions and warns the old number, in case a thief takes over the account. Whether the new
- * number is taken is only revealed after a valid code.
+ * Ends all other sessions and warns the old number, in case a thief is taking over the account. Only a valid
+ * code reveals whether another account has the new number.
  */
 export async function changePhone(
   context: Context,

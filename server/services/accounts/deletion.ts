@@ -17,7 +17,7 @@ const BATCH_SIZE = 50
 
 const deletionKey = (token: string): string => `account ended ${sha256(token)}`
 
-/** Id of the account deleted in this session, or 0. The app asks again after a lost reply. */
+/** Id of the account that was deleted with this token, or 0. After a lost reply, the app repeats the request. */
 export const accountDeletedBy = ({ db }: Context, token: string): number =>
   Number(
     db.value<string>('SELECT answer FROM answered WHERE user_id = 0 AND request = ?', deletionKey(token)) ??
@@ -25,8 +25,8 @@ export const accountDeletedBy = ({ db }: Context, token: string): number =>
   )
 
 /**
- * Deletes an account. With `keepContent`, its public content stays under a neutral name. The profile and all
- * sessions end at once, the many other records follow in batches.
+ * Deletes an account. With `keepContent`, its public content and its comments stay under a neutral name. The
+ * profile and all sessions are deleted at once, the many other records in batches.
  */
 export async function deleteAccount(
   context: Context,

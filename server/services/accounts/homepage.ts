@@ -15,7 +15,7 @@ import {
   verification,
 } from './users'
 
-/** A user's public profile. Hidden fields are empty, even for the users themselves. */
+/** A user's public profile. Hidden fields are empty, even if users open their own. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
   const user = requireExistingUser(db, userId)

@@ -7,8 +7,8 @@ import { randomToken, sha256 } from '../secrets'
 const LIFETIME_MS = LOGIN_DAYS * DAY_MS
 
 /**
- * The user of a session token; 0 if it is unknown or expired. Sliding expiration: use extends the session,
- * which is written at most once a day.
+ * The user of a session token; 0 if it is unknown or expired. Sliding expiration: using a session extends it,
+ * at most once a day.
  */
 export function userOfToken({ db, now }: Context, token: string): number {
   const hash = sha256(token)
@@ -68,7 +68,8 @@ export interface CurrentSession {
 export function endSessions(context: Context, userId: number, currentSession?: CurrentSession): void {
   const { db, disconnectSignedOut } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(currentSession?.token ?? ''))
-  db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // QR logins not yet picked up
+  // Confirmed QR logins that no computer has used yet.
+  db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId)
   db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
   if (currentSession) rememberIp(context, userId, currentSession.ip)
   disconnectSignedOut(userId)

@@ -50,7 +50,6 @@ export function findUser(db: Database, userId: number): UserRow | undefined {
   return db.get<UserRow>('SELECT * FROM users WHERE id = ? AND deleted_at IS NULL', userId)
 }
 
-/** Fails if the account is deleted, or never existed. */
 export function requireExistingUser(db: Database, userId: number): UserRow {
   const user = findUser(db, userId)
   if (user) return user

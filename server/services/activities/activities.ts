@@ -32,7 +32,7 @@ interface ActivityRow {
 }
 
 const MAX_GUEST_AVATARS = 3
-/** Number of latest sign-ups that are searched for avatars, since one guest may have several places. */
+/** Latest sign-ups that are searched for avatars: more than are shown, since one guest may have several. */
 const MAX_SAMPLED_SIGNUPS = 12
 
 const COLUMNS = `
@@ -88,7 +88,7 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
   }
 }
 
-/** The tag of an activity, or else its category. A custom tag has no id and is only for the organiser. */
+/** The tag of an activity, or else its category. A custom tag, which has no id, is only shown to the organiser. */
 export const tagsOf = (
   { tags, tagNames }: { tags?: string | null; tagNames?: string | null },
   category: string,

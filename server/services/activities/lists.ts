@@ -8,13 +8,13 @@ import { activitiesOf, type ActivityItem } from './activities'
 
 /** Filters of an activity list; "" and 0 mean none. */
 export interface ActivityFilter {
-  /** "all", "hot" (most favourites first), a tag, or a custom word of the user. */
+  /** "all", "hot" (most favourites first), the name of a tag, or a tag from the user's profile. */
   tab: string
   tagId: number
   typeId: number
   /** A city or province, with or without "市". */
   city: string
-  /** "2026-03-05". Without a date, the list begins with what isn't over yet. */
+  /** Such as "2026-03-05". Without it, activities that are over are left out. */
   dateStart: string
   dateEnd: string
   /** "time" ignores the position; otherwise the nearest come first, except in "hot". */
@@ -54,7 +54,7 @@ export function listActivities(
 const IN_CITY = `(substr(city, 1, length(:city)) = :city OR city IN (SELECT r.name FROM dics p JOIN dics r ON r.parent_id = p.id
   WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:city)) = :city))`
 
-/** A custom word may match no tag, so titles are searched, too. */
+/** A tag from the user's profile may match no activity's tag, so titles are searched, too. */
 const MATCHES_TAB = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->> 'tagNames', :tab)
   OR cat_id IN (SELECT id FROM dics WHERE name = :tab))`
 
