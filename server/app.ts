@@ -19,7 +19,7 @@ import { ApiError, RawReply } from './http/reply'
 import { queueRequests } from './http/fairQueue'
 import { routes } from './routes'
 import { webSocketRoute } from './routes/chats/webSocket'
-import { sharedLinks } from './routes/app/sharedLinks'
+import { redirectSharedLinks } from './routes/app/sharedLinks'
 import { storageRoutes } from './routes/files/storage'
 import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
@@ -119,7 +119,7 @@ export async function prepareServer(options: ServerOptions): Promise<PreparedSer
   })
   storageRoutes(app, context)
   await app.register(async (scope) => webSocketRoute(scope, context, connections))
-  sharedLinks(app, context)
+  redirectSharedLinks(app, context)
   serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
 

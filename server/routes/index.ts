@@ -21,7 +21,7 @@ import { interactionRoutes } from './content/interaction'
 import { listingRoutes } from './enterprise/listings'
 import { locationRoutes } from './maps/location'
 import { mapRoutes } from './maps/map'
-import { messageRoutes } from './chats/message'
+import { noticeRoutes } from './chats/message'
 import { orderRoutes } from './orders/orders'
 import { ownListRoutes } from './content/ownLists'
 import { planRoutes } from './exhibitions/plans'
@@ -62,7 +62,7 @@ export const routes: Routes[] = [
   listingRoutes,
   locationRoutes,
   mapRoutes,
-  messageRoutes,
+  noticeRoutes,
   orderRoutes,
   ownListRoutes,
   planRoutes,

@@ -15,7 +15,7 @@ const CONTENT_LINKS = [
 ]
 
 /** Redirects shared links to the pages of the app. */
-export function sharedLinks(app: FastifyInstance, context: Context): void {
+export function redirectSharedLinks(app: FastifyInstance, context: Context): void {
   for (const path of CONTENT_LINKS)
     app.get(path, (request, reply) => {
       const id = optionalId(request, 'id')

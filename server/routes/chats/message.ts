@@ -24,7 +24,7 @@ const NOTICE_LISTS: Record<string, NoticeType[]> = {
 }
 
 /** "/open/message": lists of notices. */
-export const messageRoutes: Routes = (app, context) => {
+export const noticeRoutes: Routes = (app, context) => {
   const list = (request: FastifyRequest, types: NoticeType[]) =>
     listNotices(context, requireUser(request), types, pagesFrom1(request))
 

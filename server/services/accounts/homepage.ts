@@ -8,7 +8,7 @@ import { hasMark } from '../content/marks'
 import {
   findUser,
   haveExchangedCards,
-  identityText,
+  verificationLabel,
   isHidden,
   requireExistingUser,
   visibleField,
@@ -51,7 +51,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     followCount: user.follows,
     fanCount: user.fans,
     ...verified,
-    identity: identityText(verified),
+    identity: verificationLabel(verified),
     identities: specificIdentities(identities),
     cardVisibleCustom,
     contactSetting: privacy.contact,

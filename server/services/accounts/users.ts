@@ -86,7 +86,7 @@ export function ownRecord({ db }: Context, userId: number) {
     followCount: user.follows,
     fanCount: user.fans,
     ...verified,
-    identity: identityText(verified),
+    identity: verificationLabel(verified),
     identities: specificIdentities(card.identities ?? []),
     cardVisibleCustom: card.cardVisibleCustom ?? CARD_BASE_FIELDS,
   }
@@ -156,7 +156,7 @@ export function isVerified({ db }: Context, userId: number): boolean {
   return renzhengGr === 2 || renzhengQy === 2
 }
 
-export function identityText({ renzhengQy, renzhengGr }: Verification): string {
+export function verificationLabel({ renzhengQy, renzhengGr }: Verification): string {
   return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
 }
 

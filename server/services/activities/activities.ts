@@ -80,9 +80,9 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
     authorAvatar: mediaUrl(row.avatar),
     statusId: row.status,
     canSignUp: canSignUp(row, now),
-    wishAvatars: avatarsOf(row.followers),
+    wishAvatars: avatarUrls(row.followers),
     wishCount: row.collects,
-    joinedAvatars: avatarsOf(row.guests),
+    joinedAvatars: avatarUrls(row.guests),
     joinedCount: row.sold,
     maxPeople: Number(row.maxPeople) || 0,
   }
@@ -98,7 +98,7 @@ export const tagsOf = (
 export const distanceTo = ({ lat, lng }: { lat: number | null; lng: number | null }, from?: Point): string =>
   from && lat !== null && lng !== null ? distanceText(from, { latitude: lat, longitude: lng }) : ''
 
-export const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
+export const avatarUrls = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
 
 /** Sign-up is open until the deadline, by default the activity's end, as long as there are places. */
 const canSignUp = (row: ActivityRow, now: number): boolean =>

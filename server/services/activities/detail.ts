@@ -10,7 +10,7 @@ import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/conte
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
-import { avatarsOf, distanceTo, tagsOf } from './activities'
+import { avatarUrls, distanceTo, tagsOf } from './activities'
 import { ACTIVE_SIGNUP } from './companions'
 
 const MAX_AVATARS = 8
@@ -59,7 +59,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     maxPeople: Number(facts.maxPeople) || 0,
     joinedAvatars: guestAvatars(context, id),
     wishCount: row.collects,
-    wishAvatars: avatarsOf(db.value<string>(`SELECT ${FOLLOWER_AVATARS} FROM content c WHERE id = ?`, id)!),
+    wishAvatars: avatarUrls(db.value<string>(`SELECT ${FOLLOWER_AVATARS} FROM content c WHERE id = ?`, id)!),
     content: resolveHtmlMedia(row.body),
     ...exhibitionOf(context, me, row),
     feeType: Number(Boolean(row.price)),
