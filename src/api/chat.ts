@@ -3,7 +3,7 @@ import { sendWithClientId } from '@/utils/request/idempotency'
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { CARD_STATE } from '#shared/states'
 import { type Id, type Page } from './records'
-import { getUnreadChats } from './unread'
+import { countUnreadChatMessages } from './unread'
 
 export interface ChatSession {
   sessionId: number
@@ -211,7 +211,7 @@ export const chatApi = {
       options,
     ),
 
-  getUnreadCount: getUnreadChats,
+  getUnreadCount: countUnreadChatMessages,
 
   deleteSession: (sessionId: Id) => http.post<null>('/open/chat/session/delete', { sessionId }),
 

@@ -27,7 +27,7 @@ export interface FoundCity {
   name: string
 }
 
-export interface CityPlace {
+export interface SearchArea {
   province?: string
   city?: string
   latitude?: number
@@ -48,7 +48,7 @@ export const exhibitionListApi = {
 
   getUpcoming: () => http.get<Exhibition[]>('/open/durad/zhan/upcoming'),
 
-  getInCity: (query: PageQuery & CityPlace) => http.get<ExhibitionPage>('/open/durad/zhan/city', query),
+  getInCity: (query: PageQuery & SearchArea) => http.get<ExhibitionPage>('/open/durad/zhan/city', query),
 
   getFiltered: (query: PageQuery & Record<string, Id>) =>
     http.get<ExhibitionPage>('/open/durad/zhan/list', query),

@@ -2,7 +2,7 @@ import { http, type RequestOptions } from '@/utils/request'
 import { signListImages } from '@/utils/media/signedUrl'
 import type { NoticeType } from '#shared/messages'
 import { type Id } from './records'
-import { getUnreadNotices } from './unread'
+import { countUnreadNotices } from './unread'
 
 export interface NoticeItem {
   messageid: number
@@ -68,7 +68,7 @@ export const messageApi = {
     options?: RequestOptions,
   ) => listNotices('list', { page, pageSize, type, types: types || undefined }, options),
 
-  getUnreadCount: getUnreadNotices,
+  getUnreadCount: countUnreadNotices,
 
   getStats: () => http.get<UnreadCounts>('/open/message/stats'),
 

@@ -5,7 +5,7 @@ import { ownZone } from '@/utils/text/momentText'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
 /** Tabs of the user's own lists. */
-export type OwnListKind = 'work' | 'zhan' | 'product' | 'activity'
+export type OwnItemKind = 'work' | 'zhan' | 'product' | 'activity'
 
 /** A draft, a favourite or an entry of the history: the record of its kind, with common fields for cards. */
 export type OwnListItem = Partial<Omit<Post & Exhibition & Product & Activity, 'type' | 'imgs'>> & {
@@ -109,27 +109,27 @@ const DEDUPE = { dedupe: true }
 
 const typeQuery = (type: string): string => (type ? `?type=${encodeURIComponent(type)}` : '')
 
-export const getDraftList = (type: OwnListKind, page = 1, pageSize = 20) =>
+export const getDraftList = (type: OwnItemKind, page = 1, pageSize = 20) =>
   http.get<Page<OwnListItem>>('/open/mine/draft', { type, page, pageSize })
 
 /** Each batch deletion resolves with the number of deleted entries. */
-export const batchDeleteDrafts = (ids: Id[], type: OwnListKind) =>
+export const batchDeleteDrafts = (ids: Id[], type: OwnItemKind) =>
   http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 
-export const getCollectList = (type: OwnListKind, page = 1, pageSize = 20) =>
+export const getCollectList = (type: OwnItemKind, page = 1, pageSize = 20) =>
   http.get<Page<OwnListItem>>('/open/mine/collect', { type, page, pageSize })
 
-export const batchCancelCollect = (ids: Id[], type: OwnListKind) =>
+export const batchCancelCollect = (ids: Id[], type: OwnItemKind) =>
   http.postJson<number>(`/open/mine/collect/batch-cancel${typeQuery(type)}`, ids, DEDUPE)
 
 export const getBrowseHistory = (
-  type: OwnListKind = 'work',
+  type: OwnItemKind = 'work',
   page = 1,
   pageSize = 10,
   options?: RequestOptions,
 ) => http.get<Page<OwnListItem>>('/open/mine/browse', { type, page, pageSize }, options)
 
-export const batchDeleteBrowseHistory = (ids: Id[], type: OwnListKind | 'all' = 'all') =>
+export const batchDeleteBrowseHistory = (ids: Id[], type: OwnItemKind | 'all' = 'all') =>
   http.postJson<number>(`/open/mine/browse/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 
 export const getPlanList = (page = 1, pageSize = 10) =>

@@ -3,8 +3,8 @@ import type { UnreadCounts } from './message'
 
 // Unread counts for the badges on every page. Separate, so that pages don't load the two whole APIs for them.
 
-export const getUnreadNotices = (options?: RequestOptions) =>
+export const countUnreadNotices = (options?: RequestOptions) =>
   http.get<UnreadCounts>('/open/message/unread', {}, options)
 
-export const getUnreadChats = (options?: RequestOptions) =>
+export const countUnreadChatMessages = (options?: RequestOptions) =>
   http.get<{ count: number }>('/open/chat/unread', {}, options)

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { getUnreadChats, getUnreadNotices } from '@/api/unread'
+import { countUnreadChatMessages, countUnreadNotices } from '@/api/unread'
 import * as events from '@/platform/events'
 import { msSince } from '@/utils/msSince'
 import { countOf } from '@/utils/text/counts'
@@ -50,8 +50,8 @@ function requestTotal(): Promise<number> {
 
 async function requestCounts(): Promise<number> {
   const [notices, chats] = await Promise.all([
-    getUnreadNotices({ silent: true, background: true }),
-    getUnreadChats({ silent: true, background: true }),
+    countUnreadNotices({ silent: true, background: true }),
+    countUnreadChatMessages({ silent: true, background: true }),
   ])
   const sumOfKinds = NOTICE_KINDS.reduce((sum, kind) => sum + countOf(notices.data?.[kind]), 0)
   return (countOf(notices.data?.total) || sumOfKinds) + countOf(chats.data?.count)

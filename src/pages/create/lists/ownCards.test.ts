@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { OwnListItem, OwnListKind } from '@/api/mine'
+import type { OwnListItem, OwnItemKind } from '@/api/mine'
 import { coverHeight, draftEditorUrl, ownCard, distanceLabel, formatKm } from './ownCards'
 
 test.each([
@@ -32,7 +32,7 @@ test('an activity shows its distance only if both positions are known', () => {
   expect(distanceLabel(activityAt('near', ''), here)).toBe('')
 })
 
-test.each<[OwnListKind, OwnListItem, string]>([
+test.each<[OwnItemKind, OwnListItem, string]>([
   ['work', { lordid: 7, typeid: 35 }, '/pages/post/post_video4?lordid=7'],
   ['work', { lordid: 7, typeid: 1 }, '/pages/post/post_wenda1?lordid=7'],
   ['work', { lordid: 7, typeid: 31 }, '/pages/post/post_lord4?lordid=7'],

@@ -1,4 +1,4 @@
-import type { OwnListItem, OwnListKind } from '@/api/mine'
+import type { OwnListItem, OwnItemKind } from '@/api/mine'
 import { ContentType } from '@/api/records'
 import { type FeedCard, feedCard, type FeedItem } from '@/components/feed/feedItems'
 import { openPost, openVideo } from '@/components/feed/openPost'
@@ -12,7 +12,7 @@ import { listTime } from '#shared/activityTime'
 /** A draft, a favourite or an entry of the browsing history, as its card shows it. */
 export interface OwnCard {
   id: string
-  kind: OwnListKind
+  kind: OwnItemKind
   title: string
   /** URL of the cover or of the default image. */
   cover: string
@@ -37,7 +37,7 @@ const WIDE_COVER_HEIGHT_PX = 132
 
 const DEFAULT_COVER = '/static/img/bg01.png'
 
-export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string): OwnCard {
+export function ownCard(item: OwnListItem, kind: OwnItemKind, untitled: string): OwnCard {
   const id = String(item.lordid || item.targetId || item.id || '')
   const cover = [item.cover, item.coverImage, item.imgs, item.img]
     .map((path) => firstImageUrl(path))
