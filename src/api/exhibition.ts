@@ -22,7 +22,7 @@ export interface ExhibitionDetail extends Visibility {
     userid: number
     nickname: string
     avatar: string
-    /** Profession and city. */
+    /** Profession. The city is in `location`. */
     usertitle: string
     location: string
   }
@@ -30,7 +30,7 @@ export interface ExhibitionDetail extends Visibility {
   laud: number
   keepnum: number
   lick?: number
-  /** Number of visitors. */
+  /** Number of users who say that they have been there. */
   goend: number
   isLike: boolean
   isCollect: boolean
@@ -48,7 +48,7 @@ export interface ExhibitionDetail extends Visibility {
   show: ExhibitionFacts
 }
 
-/** Facts that the organiser has filled in. */
+/** Details from the organiser's form. */
 export interface ExhibitionFacts {
   showtime: string
   /** End of the last day, in epoch ms. */

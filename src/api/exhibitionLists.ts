@@ -9,7 +9,7 @@ interface PageQuery {
 
 export interface ExhibitionPage extends Page<Exhibition> {
   pageInfo?: { hasMore?: boolean }
-  /** Seed of the random order, to be sent for the next page. */
+  /** Only for recommendations: seed of their random order, to be sent for the next page. */
   seed?: number | string
 }
 
@@ -18,7 +18,7 @@ export interface ChoiceNode {
   id: Id
   name: string
   children?: ChoiceNode[] | null
-  /** Indented in a flat list. */
+  /** Shown indented below its parent, in a flat list. */
   isSub?: boolean
 }
 
@@ -34,7 +34,7 @@ export interface SearchArea {
   longitude?: number
 }
 
-/** "/open/durad": lists of exhibitions, and the trees for their filters. */
+/** "/open/durad": lists of exhibitions, and the regions and industries for filters and forms. */
 export const exhibitionListApi = {
   getTop: (limit: number) =>
     http.get<Exhibition[] | ExhibitionPage>('/open/durad/zhan/rank', { type: 'week', limit }),

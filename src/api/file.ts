@@ -1,7 +1,7 @@
 import { http } from '@/utils/request'
 
 export interface UploadedFile {
-  /** The file key, which records store. */
+  /** The file key, to be saved in records. */
   url: string
   src?: string
   signedUrl: string

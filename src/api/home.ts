@@ -5,11 +5,11 @@ export interface FeedQuery {
   /** Page, starts at 0. */
   p: number
   pagetype: 'all' | 'video' | 'zhanhui'
-  /** 1: recommended posts of all kinds. */
+  /** With `pagetype` "all": 1 for recommended posts of all kinds, 0 for the newest picture posts. */
   istuijian?: 0 | 1
   scene?: string
   seed?: string | number
-  /** Location filter for exhibitions. */
+  /** With `pagetype` "zhanhui": the area in which to find exhibitions. */
   province?: string
   city?: string
   latitude?: number
@@ -21,7 +21,7 @@ export interface FeedPage extends Page<Post> {
   seed?: string | number
 }
 
-/** A post with text and author, for full-width rows. Some servers omit fields. */
+/** A post with its text and details of the author, for full-width rows. Some servers omit fields. */
 export interface RowPost extends Post {
   /** HTML. */
   content?: string
@@ -58,7 +58,7 @@ export interface CommentPage {
 
 /**
  * Home feeds, posts and interactions with them. Buttons for likes, favourites and follows call `toggleMark.ts` instead,
- * which also informs all other pages.
+ * which also requires a login and handles refusals.
  */
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
@@ -84,7 +84,7 @@ export const homeApi = {
   like: (lordid: Id, state: 0 | 1 = 1) =>
     http.post<null>('/open/interaction/like', { lordid, state }, { dedupe: true }),
 
-  /** `typeid`: 2 for an exhibition, 50 for an activity. */
+  /** `typeid`: one of `ContentType`. */
   collect: (lordid: Id, typeid?: number, state: 0 | 1 = 1, options?: RequestOptions) =>
     http.post<null>(
       '/open/interaction/collect',

@@ -6,7 +6,7 @@ import { userApi } from './user'
 
 /** An exhibition that a user has viewed. Some servers omit fields. */
 export interface ExpoHistoryItem extends Partial<Exhibition> {
-  /** Time of the view. */
+  /** Time of the last view. */
   joinTime?: string
   addtime?: string
   playAvatars?: string[]
@@ -28,7 +28,7 @@ export const getMineProductList = (type: Id | null = null, page = 1, pageSize = 
 
 export const fetchUserPublicInfo = userApi.getUserInfo
 
-/** `getMineWorks` for any user. Page 0 is sent without a number. */
+/** `getMineWorks` for any user. */
 export const fetchUserWorks = (userId: Id, page = 0, pageSize = 10) =>
   http.get<Page<Post>>('/open/user/lord', { userId, pageSize, page: page || undefined })
 

@@ -12,7 +12,7 @@ import { searchApi } from './search'
 import { userApi } from './user'
 import { visaApi } from './visa'
 
-/** All API objects. Pages import single ones instead, so that they load only what they need. */
+/** Most API objects in one. Pages import single ones instead, so that they load only what they need. */
 export const api = {
   auth: authApi,
   chat: chatApi,

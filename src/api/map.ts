@@ -23,7 +23,7 @@ async function queryMapService<Reply>(path: string, parameters: object): Promise
   throw Object.assign(new Error(reply?.message ?? 'no answer'), { status: reply?.status ?? NO_ANSWER_STATUS })
 }
 
-/** The map service's status for an invalid key, so that the place picker stops asking. */
+/** Used if there is no reply. It means an invalid key: the location picker then sends no more requests. */
 const NO_ANSWER_STATUS = 111
 
 /** Search for places and addresses, in the coordinates of Chinese maps (GCJ-02). */

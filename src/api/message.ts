@@ -13,14 +13,14 @@ export interface NoticeItem {
   /** URL of the page to open. */
   link: string
   img: string
-  /** The user who caused the notice. */
+  /** The user who caused the notice; repeated in `userid`, `nickname` and `imgurl`. */
   userx: number
   userxname: string
   userimgs: string
   userid: number
   nickname: string
   imgurl: string
-  /** The comment that the notice is about. */
+  /** The receiver's own comment, if the notice is about an answer to it. */
   reviewid?: number
   reviewinfo?: string
 }

@@ -4,7 +4,7 @@ import { postOnce } from '@/utils/request/idempotency'
 import { ownZone } from '@/utils/text/momentText'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
-/** Tabs of the user's own lists. */
+/** Kinds of entries in the user's drafts, favourites and history. Each has its own tab. */
 export type OwnItemKind = 'work' | 'zhan' | 'product' | 'activity'
 
 /** A draft, a favourite or an entry of the history: the record of its kind, with common fields for cards. */
@@ -112,7 +112,7 @@ const typeQuery = (type: string): string => (type ? `?type=${encodeURIComponent(
 export const getDraftList = (type: OwnItemKind, page = 1, pageSize = 20) =>
   http.get<Page<OwnListItem>>('/open/mine/draft', { type, page, pageSize })
 
-/** Each batch deletion resolves with the number of deleted entries. */
+/** All batch deletions resolve with the number of entries that are gone, including those deleted earlier. */
 export const batchDeleteDrafts = (ids: Id[], type: OwnItemKind) =>
   http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 
@@ -137,7 +137,7 @@ export const getPlanList = (page = 1, pageSize = 10) =>
 
 export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, DEDUPE)
 
-/** Path of a spreadsheet with these exhibitions, in the user's time zone. The download needs the login header. */
+/** Path of a spreadsheet with these exhibitions. The download needs the login header. */
 export const planSheetPath = (ids: Id[]): string =>
   `/open/mine/plan/export?${new URLSearchParams({ ids: ids.join(), zone: ownZone(), t: `${Date.now()}` })}`
 

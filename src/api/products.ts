@@ -16,7 +16,7 @@ export interface ProductSubmission extends SaveVersionFields {
   info: string
   /** File keys joined by ";". */
   imgs: string
-  /** Continent and country. */
+  /** Continent. The country is `guojia`. */
   diqu: Id | undefined
   guojia: Id | undefined
   /** JSON. */
@@ -65,7 +65,7 @@ interface VisaDocument {
   feidemo: string
 }
 
-/** Fields of only one kind of product, or not filled in yet. */
+/** Fields that some products lack. */
 interface KindFields extends Supplier, VisaTexts {
   maxnum: number
   addnum: number
@@ -87,7 +87,7 @@ export interface OwnProduct extends Partial<KindFields> {
   info: string
   /** URLs joined by ";". */
   imgs: string
-  /** Continent and country; "" for none. */
+  /** Continent. The country is `guojia`. Both are "" if none is chosen. */
   diqu: Id
   diquname: string
   guojia: Id
@@ -138,7 +138,7 @@ export interface VisaDetail extends ProductDetail, VisaTexts {
   files: VisaDocument[]
 }
 
-/** A variant of a product: a package of a visa service, or departure and room of a tour. */
+/** A variant of a product: a package of a visa service, or a place of departure and room type of a tour. */
 export interface ProductSku {
   id: number
   name: string
@@ -205,7 +205,7 @@ export const productApi = {
   createOrder: (order: object, clientId: string) =>
     http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
 
-  /** Whether the order with this `clientId` has reached the server. */
+  /** Whether the order with this `clientId` has reached the server, and wasn't cancelled or refunded since. */
   hasOrdered: async (clientId: string) =>
     (await http.get<boolean>('/open/durad/pro/order/create', { clientId }, SILENT)).data,
 }

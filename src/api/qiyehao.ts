@@ -2,7 +2,7 @@ import { http } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
 import { type Activity, type Id, type Page } from './records'
 
-/** A service product or an exhibition. */
+/** A product (tour or visa service) or an exhibition. */
 export type ListingType = 'shangpin' | 'zhan'
 
 export interface EnterpriseDashboard {
@@ -22,7 +22,7 @@ export interface QiyehaoListItem {
   name: string
   imgs: string
   addTime: string
-  /** Views of a product, or followers of an exhibition. */
+  /** Number of viewers of a product, or of followers of an exhibition. */
   lick: number
   /** Some followers of an exhibition. */
   avatars: string[]
@@ -51,7 +51,7 @@ export interface SoldOrderRecord {
   statusName: string
 }
 
-/** A booth or ticket booked at one of the enterprise's exhibitions. */
+/** A booking of a booth or tickets at one of the enterprise's exhibitions. */
 export interface PublisherBookingRecord {
   id: number
   lordId: number

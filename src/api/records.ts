@@ -10,7 +10,7 @@ export interface Page<T> {
   hasMore: boolean
 }
 
-/** Kinds of content: the field `typeid`. */
+/** Kinds of content: the `typeid` of a `Post`. */
 export { KIND as ContentType } from '#shared/kinds'
 
 export interface User {
@@ -226,7 +226,7 @@ export interface Review {
 
 export type ReviewFilter = 'all' | 'img' | 'recommend' | 'yiban' | 'not'
 
-/** The reviews of one filter, with the counts of all filters. */
+/** Reviews that match a filter. The average and the counts include all reviews. */
 export interface ReviewPage extends Page<Review> {
   avgScore: number
   imgCount: number

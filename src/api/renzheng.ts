@@ -76,7 +76,6 @@ function readRenzhengStatusCache(): StatusRecord | null {
   }
 }
 
-/** The cached status, for a page that opens. */
 export function getCachedRenzhengStatus(): RenzhengStatus | null {
   const status = readRenzhengStatusCache()
   return status && statesOf(status)
@@ -88,7 +87,7 @@ const statesOf = ({ renzhengGr, renzhengQy, renzhengJs }: StatusRecord): Renzhen
   renzhengJs: Number(renzhengJs) || 0,
 })
 
-/** Refreshes the status on a page. Never rejects: if the request fails, it resolves with `known`. */
+/** Loads the status. Never rejects: on failure, it resolves with the cached status, or else with `known`. */
 export async function refreshRenzhengStatus(known: RenzhengStatus): Promise<RenzhengStatus> {
   try {
     const { code, data } = await getRenzhengStatus()

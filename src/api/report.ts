@@ -2,7 +2,7 @@ import { http } from '@/utils/request'
 import { sendWithClientId } from '@/utils/request/idempotency'
 
 export interface ReportRequest {
-  /** "lord" (a post), "user" or "group". */
+  /** "lord" (published content), "user" or "group". */
   type: string
   targetId: number
   reason: string

@@ -24,7 +24,10 @@ export interface TicketRecord {
   statusText?: string
   /** The activity was deleted. */
   deleted?: boolean
-  /** Refundable until used or over, because time or place has changed, or the organiser's account was deleted. */
+  /**
+   * Time or place has changed, or the organiser's account was deleted. Such a ticket is refundable until it is used or
+   * the activity is over.
+   */
   moved?: boolean
   paid?: boolean
   visitors?: { name?: string }[]

@@ -16,7 +16,10 @@ export const topicsApi = {
   getMostWatched: (page: number, limit: number) =>
     http.get<Topic[]>('/open/home/huati/bottom', { page, limit }),
 
-  /** Topics from the user's province first. Pages start at 1 if `limit` is 10, else at 0. */
+  /**
+   * The most watched topics. With `province`, those that users there write about come first. Pages start at 1 if
+   * `limit` is 10, else at 0.
+   */
   getNearby: (query: { page: number; limit: number; nearby?: true; province?: string }) =>
     http.get<Topic[]>('/open/home/huati/bottom', query),
 

@@ -1,7 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { type Id, type Page, type User } from './records'
 
-/** A user's public profile, without hidden fields. */
+/** A user's public profile. Hidden fields are empty. */
 export interface PublicUserRecord {
   userId: number
   nickname: string
@@ -31,7 +31,7 @@ export interface PublicUserRecord {
   renzhengGr: number
   renzhengQy: number
   renzhengJs: number
-  /** The verified identity as text. */
+  /** "企业认证" or "个人认证"; empty if not verified. */
   identity: string
   /** Identities that the user looks for; empty for any. */
   identities: string[]
@@ -76,7 +76,7 @@ export const userApi = {
   getPendingFriends: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/pending', { userId, page, pageSize }),
 
-  /** Images of the user's newest posts. */
+  /** The first image of each of the user's newest posts. */
   getWorks: (userId: Id, limit: number, options?: RequestOptions) =>
     http.get<{ works: string[] }>('/open/user/works', { userId, limit }, options),
 
