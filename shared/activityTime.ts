@@ -1,4 +1,4 @@
-import { parseClock } from './date'
+import { parseLocalAsUtc } from './date'
 
 const WEEKDAYS = '日一二三四五六'
 
@@ -14,7 +14,7 @@ export const listTime = (value = ''): string => withWeekday(value, '')
 export const pageTime = (value = ''): string => withWeekday(value, ' ')
 
 function withWeekday(value: string, gap: string): string {
-  const date = parseClock(value)
+  const date = parseLocalAsUtc(value)
   return isValidDate(date) ? `周${WEEKDAYS[date.getUTCDay()]}${gap}${dayText(date)} ${timeText(date)}` : value
 }
 
@@ -22,7 +22,7 @@ function withWeekday(value: string, gap: string): string {
 export function periodTime(start = '', end = '', dash = ' - '): string {
   if (!start || !end) return pageTime(start)
 
-  const [first, last] = [parseClock(start), parseClock(end)]
+  const [first, last] = [parseLocalAsUtc(start), parseLocalAsUtc(end)]
   if (!isValidDate(last)) return `${pageTime(start)}${dash}${end}`
   const endsOnAnotherDay =
     isValidDate(first) && first.toISOString().slice(0, 10) !== last.toISOString().slice(0, 10)

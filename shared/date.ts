@@ -24,7 +24,7 @@ export function parseDate(value: unknown): Date {
  * `parseDate` for showing a venue's local time, which the result has in its UTC fields: its local fields can't hold the
  * hour that the phone's time zone skips for daylight saving.
  */
-export function parseClock(value: unknown): Date {
+export function parseLocalAsUtc(value: unknown): Date {
   const time = readTime(value)
   return new Date(
     Array.isArray(time) ? Date.UTC(...time) : time.getTime() - time.getTimezoneOffset() * MINUTE_MS,

@@ -32,7 +32,7 @@ test.each([
   { written: 'a&nbsp;b&#39;&#128512;&#x41;', decoded: "a\u00a0b'😀A" },
   { written: '&Alpha;&#0;', decoded: '&Alpha;&#0;' },
   { written: null, decoded: null },
-])('a product called $written shows as $decoded', ({ written, decoded }) => {
+])('decodeHtmlEntities turns $written into $decoded', ({ written, decoded }) => {
   expect(decodeHtmlEntities(written)).toBe(decoded)
 })
 

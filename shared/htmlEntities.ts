@@ -61,7 +61,7 @@ export const resolveDoubleEscapes = (html: string): string =>
   )
 
 /** Entities of product texts. The order counts: `&amp;lt;` becomes "<", `&amp;nbsp;` becomes `&nbsp;`. */
-const PRODUCT_ENTITIES =
+const BASIC_ENTITIES =
   'zwnj zwj nbsp amp lt gt quot apos #39 lsquo rsquo ldquo rdquo mdash ndash hellip laquo raquo middot bull ' +
   'trade reg copy sect deg plusmn times divide frac12 frac14 frac34 sup1 sup2 sup3 larr rarr uarr darr ' +
   'ensp emsp thinsp shy lrm rlm'
@@ -73,7 +73,7 @@ export function decodeHtmlEntities(value: unknown): unknown {
   if (typeof value !== 'string') return value
 
   const characters: Record<string, string> = { ...HTML_ENTITY_TABLE, nbsp: '\u00a0', '#39': "'" }
-  return PRODUCT_ENTITIES.split(' ')
+  return BASIC_ENTITIES.split(' ')
     .reduce((text, name) => text.replaceAll(`&${name};`, characters[name]!), value)
     .replace(/&#(\d+);/g, decimal)
     .replace(/&#x([\da-fA-F]+);/g, hexadecimal)

@@ -15,14 +15,14 @@ export const IDENTITIES = [
   '其他',
 ]
 
-export const DISCOVER = {
+export const DISCOVERABLE_BY = {
   everybody: '所有人',
   verified: '仅认证用户',
   chosen: '仅我选择的身份',
   nobody: '不允许任何人发现我',
 }
 
-export const CONTACT = {
+export const CONTACT_VISIBILITY = {
   matched: '匹配成功后可见',
   exchanged: '互换名片后可见',
   never: '始终隐藏',
@@ -69,7 +69,7 @@ export interface MatchSettings {
     discover: string
     contact: string
     cardVisible: string
-    /** Identities that may discover the user, if `discover` is `DISCOVER.chosen`. */
+    /** Identities that may discover the user, if `discover` is `DISCOVERABLE_BY.chosen`. */
     discoverIdentities: string[]
   }
   /** Keys of the fields on the card, if `cardVisible` is `CUSTOM_CHOICE`. */
@@ -86,8 +86,8 @@ export const DEFAULT_MATCH_SETTINGS: MatchSettings = {
   identities: [ANY_IDENTITY],
   priority: { sameIndustry: false, sameExhibition: false, recentActive: false },
   privacy: {
-    discover: DISCOVER.everybody,
-    contact: CONTACT.exchanged,
+    discover: DISCOVERABLE_BY.everybody,
+    contact: CONTACT_VISIBILITY.exchanged,
     cardVisible: '基础信息',
     discoverIdentities: [],
   },
@@ -108,8 +108,8 @@ export function mergeMatchSettings(settings: MatchSettings, change: unknown): Ma
       recentActive: asBoolean(asRecord(priority).recentActive) ?? settings.priority.recentActive,
     },
     privacy: {
-      discover: oneOf(Object.values(DISCOVER), discover) ?? current.discover,
-      contact: oneOf(Object.values(CONTACT), contact) ?? current.contact,
+      discover: oneOf(Object.values(DISCOVERABLE_BY), discover) ?? current.discover,
+      contact: oneOf(Object.values(CONTACT_VISIBILITY), contact) ?? current.contact,
       cardVisible:
         oneOf([...Object.keys(CARD_VISIBLE_PRESETS), CUSTOM_CHOICE], cardVisible) ?? current.cardVisible,
       discoverIdentities: someOf(IDENTITIES, discoverIdentities) ?? current.discoverIdentities,

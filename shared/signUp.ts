@@ -4,13 +4,13 @@ import { momentOf } from './date'
 
 export interface ActivityRegistrant {
   name: string
-  /** From `CERT_TYPES`; empty until chosen. */
+  /** From `REGISTRANT_ID_TYPES`; empty until chosen. */
   certType: string
   certNo: string
   phone: string
 }
 
-export const CERT_TYPES = ['身份证', '护照', '港澳台居民居住证', '军官证']
+export const REGISTRANT_ID_TYPES = ['身份证', '护照', '港澳台居民居住证', '军官证']
 
 /** Maximum length of each field. */
 export const REGISTRANT_LIMITS: Record<keyof ActivityRegistrant, number> = {

@@ -1,6 +1,6 @@
 import type { MatchProfile } from './matchScore'
 import {
-  CONTACT,
+  CONTACT_VISIBILITY,
   DEFAULT_MATCH_SETTINGS,
   type MatchSettings,
   specificIdentities,
@@ -31,7 +31,8 @@ export function contactOf(
 ): Record<'phone' | 'email', string> {
   const { privacy, cardVisibleCustom } = cardSettings(user)
   const isReachable =
-    (privacy.contact === CONTACT.matched && matched) || (privacy.contact === CONTACT.exchanged && exchanged)
+    (privacy.contact === CONTACT_VISIBILITY.matched && matched) ||
+    (privacy.contact === CONTACT_VISIBILITY.exchanged && exchanged)
   const contact = (field: 'phone' | 'email'): string =>
     isReachable && cardVisibleCustom.includes(field) ? (user[field] ?? '') : ''
   return { phone: contact('phone'), email: contact('email') }

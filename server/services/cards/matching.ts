@@ -1,7 +1,7 @@
 import type { Point } from '#shared/distance'
 import { DAY_MS } from '#shared/durations'
 import { calcMatchScore, matchReasons } from './matchScore'
-import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '#shared/matchSettings'
+import { ANY_IDENTITY, DISCOVERABLE_BY, type MatchSettings } from '#shared/matchSettings'
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
@@ -196,8 +196,8 @@ function discoverableBy(context: Context, me: number): (person: Candidate) => bo
   const role = context.db.value<number | null>(`SELECT ${ROLE} FROM users u WHERE u.id = ?`, me) ?? null
   return (person) => {
     const { discover, discoverIdentities } = cardSettings(person).privacy
-    if (discover === DISCOVER.verified) return isViewerVerified
-    if (discover !== DISCOVER.chosen) return discover === DISCOVER.everybody
+    if (discover === DISCOVERABLE_BY.verified) return isViewerVerified
+    if (discover !== DISCOVERABLE_BY.chosen) return discover === DISCOVERABLE_BY.everybody
     return [ANY_IDENTITY, identityOf(role)].some((identity) => discoverIdentities.includes(identity))
   }
 }

@@ -1,6 +1,6 @@
 import type { Wheel } from '@/platform/elements/WheelPicker.vue'
 import { pageTime } from '#shared/activityTime'
-import { parseClock } from '#shared/date'
+import { parseLocalAsUtc } from '#shared/date'
 import { DAY_MS } from '#shared/durations'
 import { serverDate } from '@/utils/serverTime'
 
@@ -30,7 +30,7 @@ export const phoneTime = (): string => addMs(0, serverDate())
 
 /** Adds milliseconds to a clock time, such as "2026-03-05 14:00". No time zone applies: every day has 24 hours. */
 export const addMs = (ms: number, time: string | Date): string =>
-  new Date(parseClock(time).getTime() + ms).toISOString().slice(0, 16).replace('T', ' ')
+  new Date(parseLocalAsUtc(time).getTime() + ms).toISOString().slice(0, 16).replace('T', ' ')
 
 /** Wheels for year, month and day. The number of days follows the month. */
 export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().getFullYear()): WheelScale {
