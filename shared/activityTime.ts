@@ -7,7 +7,7 @@ const dayText = (date: Date): string => `${twoDigits(date.getUTCMonth() + 1)}.${
 const timeText = (date: Date): string => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`
 const isValidDate = (date: Date): boolean => !isNaN(date.getTime())
 
-/** An activity's time in lists: "周六03.15 14:00". Other texts stay as they are. */
+/** An activity's time in lists: "周六03.15 14:00". A text that isn't a date stays as it is. */
 export const listTime = (value = ''): string => withWeekday(value, '')
 
 /** A time on pages and in forms: "周六 03.15 14:00". */
@@ -18,7 +18,7 @@ function withWeekday(value: string, gap: string): string {
   return isValidDate(date) ? `周${WEEKDAYS[date.getUTCDay()]}${gap}${dayText(date)} ${timeText(date)}` : value
 }
 
-/** "周五 06.14 12:30 - 22:30"; an end on another day is shown with its date. */
+/** "周五 06.14 12:30 - 22:30". If the end is on another day, its date is included. */
 export function periodTime(start = '', end = '', dash = ' - '): string {
   if (!start || !end) return pageTime(start)
 

@@ -1,7 +1,7 @@
-// Privacy settings of a post, as numbers in the database and in replies.
+// Privacy settings of a post, as numbers in the API and the database. "Friends" are users who follow each other.
 
-/** Visibility of a post: `datapower`. `some` and `allBut` come with a list of users. */
+/** Who can see a post (`datapower`). `some` and `allBut` come with a list of users. */
 export const VISIBILITY = { all: 0, friends: 1, author: 2, some: 3, allBut: 4 } as const
 
-/** Permission to comment (`whocanping`) and to share (`whocanzhuan`). */
+/** Who can comment on a post (`whocanping`) and share it (`whocanzhuan`). */
 export const INTERACTION_RIGHT = { all: 0, fans: 1, friends: 2, author: 3 } as const

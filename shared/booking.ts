@@ -1,7 +1,7 @@
 import { isValidMobile } from './contacts'
 import { type FieldError, firstError, type Rule } from './fieldErrors'
 
-/** Kinds of bookings at an exhibition: `typeId` in replies. */
+/** Kinds of bookings at an exhibition: `typeId` in requests and replies. */
 export const BOOKING_TYPE = { booth: 1, ticket: 2 } as const
 
 export interface TicketVisitor {

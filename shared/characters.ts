@@ -1,6 +1,6 @@
 let segmenter: Intl.Segmenter | undefined
 
-/** Reuses one segmenter: creating it takes longer than its work, and a form may have thousands of texts. */
+/** Reuses one segmenter, since creating one takes longer than segmenting a text. */
 const segmentsOf = (text: string): Intl.Segments => (segmenter ??= new Intl.Segmenter('zh')).segment(text)
 
 /** Splits a text into grapheme clusters, the characters that users see: a family emoji is one. */

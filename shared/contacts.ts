@@ -1,9 +1,9 @@
-/** Validation of phone numbers, email addresses, usernames and passwords, for the app and the server. */
+// Validation of phone numbers, email addresses, usernames and passwords.
 
 /** For the mobile number of an account, which must be able to receive login codes. */
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)
 
-/** For the mobile number of a guest or traveller, which receives no codes. Less strict than `isPhone`. */
+/** For mobile numbers in bookings, orders and sign-ups. Less strict than `isPhone`, since they receive no codes. */
 export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.trim())
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
@@ -11,7 +11,7 @@ export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.t
 /** In characters. */
 export const MAX_EMAIL_LENGTH = 60
 
-/** The name by which others find a user. */
+/** For the unique name by which others find a user. */
 export const isUsername = (text: string): boolean => /^[A-Za-z0-9_]{4,20}$/.test(text)
 
 const MIN_PASSWORD_LENGTH = 8

@@ -13,7 +13,7 @@ const CHINA_OFFSET_MS = 8 * HOUR_MS
 
 /**
  * Parses the server's time formats: epoch seconds or milliseconds (also as text), ISO 8601, "2024-05-01 10:00",
- * "2024年5月". A text without a time zone is the phone's local time. Returns an invalid date for other values.
+ * "2024年5月". A text without a time zone is read as the phone's local time. Returns an invalid date for other texts.
  */
 export function parseDate(value: unknown): Date {
   const time = readTime(value)
@@ -21,8 +21,8 @@ export function parseDate(value: unknown): Date {
 }
 
 /**
- * `parseDate` for showing a venue's local time, which the result has in its UTC fields: its local fields can't hold the
- * hour that the phone's time zone skips for daylight saving.
+ * Like `parseDate`, but the result has the local time in its UTC fields. Use it to show a venue's local time: the local
+ * fields can't hold the hour that the phone's time zone skips when daylight saving time starts.
  */
 export function parseLocalAsUtc(value: unknown): Date {
   const time = readTime(value)
@@ -32,8 +32,8 @@ export function parseLocalAsUtc(value: unknown): Date {
 }
 
 /**
- * `parseDate` for timestamps, such as a message's: a text without a time zone is China's time, wherever the phone is.
- * Dates of exhibitions are the same in every time zone, and read by `parseDate`.
+ * `parseDate` for timestamps, such as a message's: a text without a time zone is read as China's time, wherever the
+ * phone is. To show the dates of an exhibition, use `parseDate`: they are the same in every time zone.
  */
 export function parseMoment(value: unknown): Date {
   const time = readTime(value)
@@ -84,14 +84,14 @@ function readWallTime(text: string): WallTime | undefined {
   return [+year, +month - 1, +day, +hour, +minute, +second]
 }
 
-/** Number of the day in China at this time, for comparing days. */
+/** Days from 1970 to `ms` in China's time, to tell whether two times are on the same day. */
 export const dayInChina = (ms: number): number => Math.floor((ms + CHINA_OFFSET_MS) / DAY_MS)
 
-/** Whether a day, such as "2026-03-05", has ended in China. An unreadable one has not. */
+/** Whether a day, such as "2026-03-05", has ended in China; false if the text is unreadable. */
 export const isDayOver = (day: string | undefined, now: number): boolean =>
   parseMoment(day).getTime() + DAY_MS <= now
 
-/** Relative time, such as "3小时前"; undefined after `maxDays`. The future is "刚刚". */
+/** Relative time, such as "3小时前"; undefined after `maxDays`. A time in the future counts as "刚刚". */
 export function timeAgo(date: Date, now: number, maxDays: number): string | undefined {
   const age = now - date.getTime()
   if (age < MINUTE_MS) return '刚刚'

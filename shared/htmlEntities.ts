@@ -54,19 +54,19 @@ export function decodeEntities(value: unknown): unknown {
 /** Keeps `decodeEntities` from decoding an entity that the user has typed as text, such as "&lt;". */
 export const protectTypedEntities = (html: string): string => html.replace(/&amp;(?=#?\w+;)/g, '&#x26;')
 
-/** Resolves double escapes as `decodeEntities` does, for other HTML parsers: "&amp;lt;" becomes "&lt;". */
+/** Resolves double escapes like `decodeEntities`, for HTML that the browser parses: "&amp;lt;" becomes "&lt;". */
 export const resolveDoubleEscapes = (html: string): string =>
   html.replace(/&amp;(#?\w+;)/g, (written, name) =>
     decodeEntities(`&${name}`) === `&${name}` ? written : `&${name}`,
   )
 
-/** Entities of product texts. The order counts: `&amp;lt;` becomes "<", `&amp;nbsp;` becomes `&nbsp;`. */
+/** Decoded in this order, which matters: `&amp;lt;` becomes "<", but `&amp;nbsp;` becomes `&nbsp;`. */
 const BASIC_ENTITIES =
   'zwnj zwj nbsp amp lt gt quot apos #39 lsquo rsquo ldquo rdquo mdash ndash hellip laquo raquo middot bull ' +
   'trade reg copy sect deg plusmn times divide frac12 frac14 frac34 sup1 sup2 sup3 larr rarr uarr darr ' +
   'ensp emsp thinsp shy lrm rlm'
 
-/** `decodeEntities` for product texts: knows fewer entities, and keeps non-breaking spaces. */
+/** Like `decodeEntities`, but knows fewer entities, and keeps non-breaking spaces. */
 export function decodeHtmlEntities(text: string): string
 export function decodeHtmlEntities<T>(value: T): T
 export function decodeHtmlEntities(value: unknown): unknown {

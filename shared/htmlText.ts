@@ -6,7 +6,7 @@ const LINE_START = /<(br|p)(\s[^>]*|\/)?>/gi
 
 const LINE_BREAK = /<br(\s[^>]*|\/)?>/gi
 const BLOCK = /<\/?(p|div|li|h[1-6]|tr|section|blockquote)(\s[^>]*|\/)?>/gi
-/** Texts are rarely escaped more often. */
+/** Texts are rarely escaped more often than this. */
 const MAX_DECODE_ROUNDS = 3
 
 /**
@@ -21,9 +21,9 @@ function replaceTags(html: string, tag: RegExp, replacement: string): string {
 /** Removes or replaces tags. Entities such as "&lt;" stay. */
 export const stripTags = (html: string, replacement = ''): string => replaceTags(html, TAG, replacement)
 
-/** The lines of an HTML text, without blank ones. */
+/** The lines of an HTML text as plain text, without blank ones. */
 export function htmlToParagraphs(html: string | null | undefined): string[] {
-  const source = (html ?? '').split('\n').map((line, i) => (i ? line.trimStart() : line)) // drops the source's indents
+  const source = (html ?? '').split('\n').map((line, i) => (i ? line.trimStart() : line)) // drops indentation
   return decodeEntities(stripTags(replaceTags(source.join('\n'), LINE_START, '\n')))
     .split('\n')
     .filter((line) => line.trim())
@@ -32,7 +32,7 @@ export function htmlToParagraphs(html: string | null | undefined): string[] {
 /** Removes blank lines around a text. The indent of its first line stays. */
 export const trimLines = (text: string): string => text.replace(/^\s*\n/, '').trimEnd()
 
-/** An HTML text on one line. */
+/** An HTML text as plain text on one line. */
 export function htmlToLine(html: string | null | undefined): string {
   const text = replaceTags(replaceTags(html ?? '', LINE_BREAK, ' '), BLOCK, ' ')
   return decodeEntities(stripTags(text)).replace(/\s+/g, ' ').trim()
@@ -44,7 +44,7 @@ export function editorHtmlToText(html: string): string {
   return trimLines(decodeEntities(stripTags(text)).replace(/\n{3,}/g, '\n\n'))
 }
 
-/** Any HTML, also if escaped several times, as plain text with line breaks. */
+/** Any HTML, even if escaped several times, as plain text with line breaks. */
 export function htmlToText(value: unknown): string {
   const original = String(value ?? '')
   if (!/[<&]/.test(original)) return original

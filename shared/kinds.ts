@@ -1,4 +1,4 @@
-/** Kinds of published content: `kind` in the database, `typeid` in replies. */
+/** Kinds of content: `kind` in the database, `typeid` of posts in requests and replies. */
 export const KIND = {
   question: 1,
   exhibition: 2,
@@ -9,7 +9,7 @@ export const KIND = {
   activity: 50,
 } as const
 
-/** Types of products in requests and replies; the database uses `KIND` for them. */
+/** Types of products in requests and replies. The database and lists of posts use `KIND` for them. */
 export const PRODUCT_TYPE = { groupTour: 1, visa: 2 } as const
 
 export type Kind = (typeof KIND)[keyof typeof KIND]

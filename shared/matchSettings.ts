@@ -30,7 +30,7 @@ export const CONTACT_VISIBILITY = {
 
 export const CUSTOM_CHOICE = '自定义'
 
-/** The identities that a user looks for; empty for `ANY_IDENTITY`. */
+/** Removes `ANY_IDENTITY`, which means no preference. */
 export const specificIdentities = (identities: string[]): string[] =>
   identities.filter((identity) => identity !== ANY_IDENTITY)
 
@@ -72,7 +72,7 @@ export interface MatchSettings {
     /** Identities that may discover the user, if `discover` is `DISCOVERABLE_BY.chosen`. */
     discoverIdentities: string[]
   }
-  /** Keys of the fields on the card, if `cardVisible` is `CUSTOM_CHOICE`. */
+  /** Keys of the fields on the card, whether custom or from a preset. */
   cardVisibleCustom: string[]
 }
 

@@ -4,12 +4,12 @@ export const TOPIC_PATTERN = /#([^#\r\n]{1,30})#/g
 /** A mention, such as "@小舟", but not the "@" of an address such as "li@firm.com". */
 export const MENTION_PATTERN = /@(?<!\w@(?=[\w-]+\.\w))([\w\u4e00-\u9fa5·\-.．]{1,30})/g
 
-/** Possible end of a name: no letter or digit follows, not even after a dot, as in an email address. */
+/** Possible end of a name. No letter or digit follows, even after a dot or hyphen: "@firm.com" isn't "@firm". */
 const NAME_END = /(?<=\S)(?![·\-.．]*[\p{L}\p{N}_])/gu
 
 /**
- * The possible names behind each "@" of a text, the longest first. Names may contain spaces and emoji, so their end
- * is ambiguous: "@Anna Li 来了" mentions "Anna Li 来了", "Anna Li" or "Anna". Reads the first `max` mentions.
+ * The possible names after each "@" of a text, the longest first. Names may contain spaces and emoji, so their end is
+ * ambiguous: "@Anna Li 来了" mentions "Anna Li 来了", "Anna Li" or "Anna". Reads only the first `max` mentions.
  */
 export function mentionCandidates(text: string, max: number): string[][] {
   const mentions: string[][] = []

@@ -1,8 +1,8 @@
-/** The service's operator, as named in the terms and the filing lines. */
+/** The company or person that runs the service, as named in its terms of use. */
 export interface Operator {
   name: string
   email: string
-  /** Numbers of the website's ICP filing and of its public security filing. */
+  /** `icp` and `psb`: numbers of the website's ICP filing and of its public security filing. */
   icp: string
   psb: string
 }

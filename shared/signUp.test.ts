@@ -9,6 +9,6 @@ test.each([
   { activity: { deadline: '2026-03-10 12:00' }, left: 99, closed: '报名已截止' },
   { activity: { deadline: '2026-03-10 12:01' }, left: 99, closed: '' },
 ])('$activity has $left places left; reason for being closed: "$closed"', ({ activity, left, closed }) => {
-  const now = Date.parse('2026-03-10T12:00:00+08:00') // noon in China
+  const now = Date.parse('2026-03-10T12:00:00+08:00')
   expect([placesLeft(activity), closedReason(activity, now)]).toEqual([left, closed])
 })

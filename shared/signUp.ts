@@ -32,13 +32,13 @@ interface SignUpLimits {
   deadlineAt?: number | null
 }
 
-/** The reason why sign-up is closed; "" while it is open. */
+/** A text if the activity is full or past its sign-up deadline; else "", even if it is over. */
 export function closedReason(activity: SignUpLimits, now: number): string {
   if (placesLeft(activity) <= 0) return '名额已满'
   return momentOf(activity.deadlineAt, activity.deadline) <= now ? '报名已截止' : ''
 }
 
-/** Free places, but at most `MAX_REGISTRANTS`: as many as one sign-up can take. */
+/** Free places, but not more than one sign-up can take. */
 export const placesLeft = ({ joinedCount = 0, maxPeople }: SignUpLimits): number =>
   Math.min(MAX_REGISTRANTS, maxPeople ? maxPeople - joinedCount : Infinity)
 

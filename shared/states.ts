@@ -3,7 +3,7 @@
 /** Drafts have the same number for all kinds of content. */
 export const DRAFT = 0
 
-/** Posts, questions, videos and exhibitions. Our own server never sends `locked`, which counts as public. */
+/** Posts, questions, videos and exhibitions. Our own server never sends `locked`. */
 export const POST_STATE = { draft: DRAFT, public: 5, offline: 6, locked: 7 } as const
 
 /** Group tours and visa services, which are reviewed before they go on sale. */

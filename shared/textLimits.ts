@@ -5,7 +5,7 @@ export const TEXT_LIMITS = {
   group: { intro: 500, announcement: 500 },
   report: { text: 500 },
   post: { pictures: 9 },
-  /** English titles: up to `typedInEnglish` by hand, and up to `inEnglish` by auto-fill. */
+  /** An English title can have `typedInEnglish` characters if typed, and `inEnglish` if filled in automatically. */
   title: { post: 20, question: 50, activity: 20, exhibition: 40, typedInEnglish: 200, inEnglish: 1000 },
   profile: { nickname: 20, bio: 100, company: 20 },
 }

@@ -6,7 +6,7 @@ export const FANS_FOR_ROLE = 100
 
 export const APPLICATION_LIMITS = { name: 20, idCard: 18, company: 100, creditCode: 18, remark: 500 }
 
-/** The server accepts only these fields. Pictures are file keys or URLs. */
+/** The server ignores all other fields. Pictures are file keys or URLs. */
 export const emptyPersonApplication = () => ({
   realname: '',
   idcard: '',
@@ -18,7 +18,7 @@ export const emptyPersonApplication = () => ({
 export const emptyEnterpriseApplication = () => ({
   companyName: '',
   creditCode: '',
-  /** Business term and validity of the ID card, joined by "|". */
+  /** Validity of the business licence and of the ID card, joined by "|". */
   idcardValid: '',
   licenseImg: '',
   legalName: '',

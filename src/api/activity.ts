@@ -17,7 +17,7 @@ export interface ActivityCategory {
   name: string
   ename: string
   icon: string
-  /** Number of views of the category's upcoming activities. */
+  /** Number of views of the category's current and upcoming activities. */
   viewerCount: number
   /** Only in `getCategory`. */
   viewerAvatars?: string[]
@@ -39,7 +39,7 @@ export interface ActivityQuery extends ViewerLocation {
   tab: string
   page: number
   pageSize: number
-  /** Sorts by time. Otherwise, a location sorts by distance. */
+  /** The soonest first. Otherwise, a location puts the nearest first, except in the tab "hot". */
   sort?: 'time'
   tagId?: number
   typeId?: Id
@@ -119,7 +119,7 @@ interface ActivitySubmission extends ActivityForm, SaveVersionFields {
   exhibitionName: string
 }
 
-/** A user who looks for company. */
+/** A user who is looking for others to join their activity. */
 export interface ActivityBuddy {
   id: number
   nickname: string
@@ -128,7 +128,7 @@ export interface ActivityBuddy {
   playCount: number
 }
 
-/** An activity that a user offers to do together. */
+/** An activity for which a user is looking for others to join. */
 export interface BuddyOffer {
   activityId: number
   user: {
@@ -154,7 +154,7 @@ export interface BuddyOffer {
 }
 
 export interface ActivityParticipant {
-  /** Null for a companion without an account. */
+  /** Null for a companion whom another participant has signed up. */
   userId: number | null
   nickName: string
   avatar: string
@@ -189,7 +189,7 @@ export interface ActivityProfilePage {
   }
   /** The latest activity that the user has published. */
   currentActivity: ActivityHistoryItem | null
-  /** Null when the user hides them. */
+  /** Null if the user hides them from the viewer. */
   activityPrefs: { top1: string; top2: string; top3: string } | null
   /** Activities that the user organises, unlike `getHistory`. */
   activityHistory: ActivityHistoryItem[]
@@ -257,7 +257,7 @@ export const activityApi = {
   getClock: ({ lat, lng }: { lat: number; lng: number }) =>
     http.get<string>('/open/api/activity/clock', { latitude: lat, longitude: lng }, { silent: true }),
 
-  /** The user's own activities in one `ACTIVITY_STATE`. */
+  /** The user's own activities. `statusId`: one of `ACTIVITY_STATE`. */
   getMine: (statusId: number, page: number) =>
     http.get<PageOf<Activity & { signupCount: number }>>('/open/api/activity/mine', { statusId, page }),
 
@@ -268,7 +268,6 @@ export const activityApi = {
 
   takeOffline: (id: Id) => http.post<null>('/open/api/activity/offline', { id }),
 
-  /** A user's activity profile. */
   getProfilePage: (userId: Id) =>
     http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 

@@ -7,7 +7,7 @@ export interface UnusedPurchases {
   tickets: number
 }
 
-/** "/open/auth". The login pages and `auth` post to the paths directly. */
+/** "/open/auth". Includes paths to which the login pages post themselves. */
 export const authApi = {
   login: '/open/auth/login',
   sendCode: '/open/auth/sendCode',

@@ -71,7 +71,7 @@ export interface ChatSearchHit {
   senderName: string
   sendTime: string
   content: string
-  /** The chat, in a search of all chats. */
+  /** The chat, if all chats were searched. */
   sessionId?: number
   sessionType?: ChatSession['type']
   sessionName?: string
@@ -92,7 +92,7 @@ export interface GroupJoinCheck {
   needFollow: number
   isFollowing: boolean
   creatorId?: number | null
-  /** "group_not_exist" for a dissolved group. */
+  /** "group_not_exist" if there is no such group, or no longer. */
   status?: string
 }
 
@@ -165,12 +165,12 @@ export interface CardExchangeRequest {
   useroname?: string
 }
 
-/** A match result. Fields that the person hides are missing or empty. */
+/** A user whom a match proposes. Fields that they hide are empty. */
 export interface MatchCandidate {
   userId: number
   nickname: string
   avatar: string
-  /** "5km", "附近"; empty if unknown. */
+  /** Such as "5km" or "附近"; empty if unknown or hidden. */
   distance: string
   /** In percent, with the reasons. */
   matchScore: number
@@ -181,7 +181,7 @@ export interface MatchCandidate {
   business2: string
   company: string
   email: string
-  /** Identities that the person looks for. */
+  /** Identities that they are looking for. */
   lookFor: string[]
   effectiveLevel: string
   levelName: string
@@ -357,7 +357,7 @@ export const chatApi = {
 
   getNewCards: () => http.get<CardExchangeRequest[]>('/open/chat/cards/new'),
 
-  /** Pages call `sendBusinessCard`, which also shows failures. */
+  /** Pages use `sendBusinessCard` instead, which also shows errors. */
   sendCard: (targetUserId: Id) =>
     http.postJson<{ sessionId?: number } | null>('/open/chat/card/send', { targetUserId }, { silent: true }),
 
@@ -377,8 +377,8 @@ export const chatApi = {
     http.get<{ status: number | null; remainDays: number }>('/open/chat/card/status', { userId }, options),
 
   /**
-   * Uses one of the day's matches; `clientId` is an idempotency key. The reply's `count` is the number of matches left.
-   * Rejects with code 429 if there are none.
+   * Uses up one of the day's matches, unless nobody is found. `clientId` is an idempotency key. The reply's `count` is
+   * the number of matches left. Rejects with code 429 if there were none left.
    */
   getMatchUsers: (
     count?: number,

@@ -13,15 +13,15 @@ export interface CommentAddRequest {
   location?: string
   /** The top-level comment under which a reply appears. */
   parentid?: Id
-  /** The reply that is answered, if it isn't the top-level comment. */
+  /** The reply to which this one responds; missing if it responds to the top-level comment. */
   replytoid?: Id
   /** File keys joined by ";". */
   images?: string
 }
 
-/** "/open/interaction/review", except for the calls in `homeApi`. */
+/** Comments. More requests for them are in `homeApi`. */
 export const commentsApi = {
-  /** Legacy endpoint without paging. */
+  /** Fallback for `homeApi.getComments`: a legacy endpoint without paging. */
   listAll: (lordid: Id) =>
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 

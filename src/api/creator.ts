@@ -50,7 +50,7 @@ interface WorksReply {
   hasMore: boolean
 }
 
-/** "/open/creator": statistics and works of a creator. */
+/** "/open/creator": the user's statistics and works as a creator. */
 export const creatorApi = {
   getDashboard: (days?: number) =>
     http.get<{ user: { nickname: string; avatar: string; status: string }; stats: CreatorStats }>(
@@ -58,7 +58,7 @@ export const creatorApi = {
       { days: days || 7 },
     ),
 
-  /** Pages start at 0. */
+  /** Popular posts of all users. Pages start at 0. */
   getHotWorks: (page?: number) => http.get<Page<Post>>('/open/creator/works', { page: page || 0 }),
 
   getOverview: (days?: number, metric?: string) =>
