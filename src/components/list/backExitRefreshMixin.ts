@@ -3,7 +3,7 @@ import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { msSince } from '@/utils/msSince'
 
-/** Methods of the page that the mixin calls. The page has one of them. */
+/** Methods of the page. The mixin calls `onExitRefresh`, or `onPullRefresh` if the page lacks it. */
 export interface BackExitRefreshHost {
   onExitRefresh?(): unknown
   onPullRefresh?(): unknown
@@ -11,11 +11,11 @@ export interface BackExitRefreshHost {
 
 const MIN_REFRESH_INTERVAL_MS = 1500
 
-/** Refreshes a top-level page when system back leaves the app, so that it is current on return. */
+/** Refreshes the page when going back leaves the app, so that it is current when the user returns. */
 export const backExitRefreshMixin = defineComponent({
   data() {
     return {
-      /** Time of the last back press. Right after it, `offlineListMixin` doesn't update its cache. */
+      /** When the user last left the app this way. Right after it, `offlineListMixin` doesn't update its cache. */
       _exitRefreshAt: 0,
       _lastExitRefreshAt: 0,
     }

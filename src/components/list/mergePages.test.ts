@@ -4,7 +4,7 @@ import { mergePages } from './mergePages'
 const SHOWN = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11]
 const SIZE = 3
 
-/** Reloads these pages from the server's rows and merges them into `SHOWN`. The user sees the last page. */
+/** Reloads these pages from the server's rows and merges them into `SHOWN`. The user is viewing the last of them. */
 function merge(server: number[], pages: number[]): number[] {
   const replies = pages.map((page) => ({
     from: page * SIZE,

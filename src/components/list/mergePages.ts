@@ -6,9 +6,9 @@ export interface ReloadedPage<Row = unknown> {
 }
 
 /**
- * Merges reloaded pages into a list, without the rows that no longer exist on the server. At the top of the
- * list, rows take the server's order. Further down they stay in place and new ones are left out: a row that
- * moves to the front, such as the one just opened, would shift all others.
+ * Merges reloaded pages into a list, without the rows that no longer exist on the server. If the user is at the
+ * start of the list, rows take the server's order. Otherwise they stay in place and new ones are left out: a row
+ * that moves to the front, such as the one just opened, would shift all others.
  */
 export function mergePages<Row>(
   shown: Row[],

@@ -24,7 +24,7 @@ export interface ListPage<Row = any> {
 export interface PagedListHost {
   /** Requests one page. Null stands for a reply without content: the rows stay, with a way to retry. */
   loadListPage(page: number, isRefresh: boolean): Promise<ListPage | null>
-  /** Receives the other data of a page after its rows are shown. */
+  /** Receives each reply after its rows are in the list, for its other data. */
   onListPage?(reply: ListPage): void
   syncListInteractionState?(rows: any[]): Promise<void>
   saveOfflineCache?(isRefresh: boolean): void
@@ -60,7 +60,7 @@ export const pagedListMixin = defineComponent({
       page: 0,
       hasMore: true,
       loading: false,
-      /** The indicator of a pull-to-refresh shows. */
+      /** Shows the pull-to-refresh indicator. */
       refreshing: false,
       listFailed: false,
       _firstListPage: undefined as number | undefined,
@@ -173,8 +173,8 @@ export const pagedListMixin = defineComponent({
     },
 
     /**
-     * Removes rows that were deleted on the server. The rows behind them have moved up there, so the first
-     * incomplete page is loaded again.
+     * Removes rows that the server's list no longer contains. The rows behind them have moved up there, so the
+     * first incomplete page is loaded again.
      */
     removeListRows(...ids: string[]): void {
       const isRefreshing = this.loading && this._wasRefresh
@@ -194,7 +194,7 @@ export const pagedListMixin = defineComponent({
     },
 
     /**
-     * Revalidation when the user returns to a page: reloads the rows and keeps the scroll position. A running
+     * Revalidates the list, such as when the user returns to the page, and keeps the scroll position. A running
      * load goes first, and a failure changes nothing.
      */
     async revalidateList(): Promise<void> {
@@ -228,7 +228,7 @@ export const pagedListMixin = defineComponent({
       return rows && 'virtualList' in rows ? rows.virtualList() : rows
     },
 
-    /** Reloads the visible pages and the first one, where a row that was just used may have moved. */
+    /** Reloads the visible pages and the first one, to which a row that was just used may have moved. */
     async _revalidateVisible(request: number, top: number, end: number): Promise<void> {
       const size = this._listPageSize
       const first = this._firstListPage ?? this.page

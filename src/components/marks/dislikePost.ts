@@ -6,7 +6,7 @@ import { showFailure } from '@/utils/request/showFailure'
 
 const inFlight = new Set<string>()
 
-/** Hides a post from all lists for good. Resolves with whether the server has accepted the dislike. */
+/** Marks a post as "not interested", which hides it from lists for good. Resolves to false if this fails. */
 export async function dislikePost(lordId: Id): Promise<boolean> {
   const id = String(lordId)
   if (inFlight.has(id)) return false

@@ -17,7 +17,7 @@ import type { LocationDeniedType } from './LocationDenied.vue'
 export interface NearbyPlaceHost {
   /** Tag for log lines. */
   placeTag(): string
-  /** Loads the nearby list from its first page. */
+  /** Loads the nearby content from the start. */
   onPlaceFound(): unknown
   /** From `offlineListMixin`: true if the page shows its offline state instead. */
   checkOfflineBlock?(): Promise<boolean>

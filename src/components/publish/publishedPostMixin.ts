@@ -9,7 +9,7 @@ import type { PublishSharePayload } from './publishShareMixin'
 import { type ApiResponse, quietly } from '@/utils/request'
 import { getUserInfo } from '@/utils/login/session'
 
-/** A new post, as the page shows and shares it. */
+/** How a page shows and shares the post that the user has just published. */
 export interface PublishedPost extends PublishSharePayload {
   /** Page of the post. */
   route: navigation.PagePath
@@ -61,7 +61,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
     },
 
     methods: {
-      /** `knownPictures` come from the form. Errors are quiet, because the post is published. */
+      /** `knownPictures` come from the publishing form. Errors are quiet, because the post is published. */
       async showCover(id: string, knownPictures: string): Promise<void> {
         this.currentCoverImage = firstImageUrl(knownPictures, MISSING_PICTURE)
         try {

@@ -32,7 +32,6 @@ const REVIEW_FILTER_VALUES: Record<ReviewFilterKey, ReviewFilter> = {
 const PAGE_SIZE = 10
 const MAX_PAGE_SIZE = 20
 
-/** Loads a page of reviews of an exhibition, group tour or visa service. */
 export async function fetchReviewPage(
   kind: ReviewKind,
   id: Id,

@@ -9,7 +9,7 @@ import { mentionCandidates, TOPIC_PATTERN, MENTION_PATTERN } from '#shared/menti
 export interface Segment {
   type: 'text' | 'topic' | 'user'
   text: string
-  /** The name without "#" or "@". */
+  /** Name of the topic or user, without "#" or "@". */
   value: string
   /** Candidates for a user's name, which may continue after the link; longest first. */
   names?: string[]
@@ -32,7 +32,7 @@ interface FoundUser {
 
 const MAX_NAME_CHARS = 31
 
-/** Caches for lookups: mentions only contain names, not ids. */
+/** Caches for lookups: links only contain names, not ids. */
 const knownTopics = new Map<string, FoundTopic>()
 const knownUsers = new Map<string, Id>()
 
@@ -140,7 +140,7 @@ async function findUser(name: string, names: string[]): Promise<Id | undefined> 
   return id
 }
 
-/** A link ends at the first character that it can't contain, so the name may be longer. */
+/** A link ends at the first character that it can't contain, so the user's name may be longer. */
 function longestThatBeginsWith(name: string, users: FoundUser[]): FoundUser | undefined {
   const candidates = users.filter((user) => nameOf(user).startsWith(name))
   return candidates.sort((a, b) => nameOf(b).length - nameOf(a).length)[0]

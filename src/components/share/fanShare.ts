@@ -5,7 +5,7 @@ import * as dialogs from '@/platform/dialogs'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { type ShareCardMessage } from '@/utils/sharer/cards'
 
-/** A fan of the user, to share with. */
+/** A fan (follower) of the user, to share with. */
 export interface ShareFriend {
   /** The fan's user id. */
   addcode: string

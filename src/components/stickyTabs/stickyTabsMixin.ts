@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as view from '@/platform/view'
 
-/** Members of a page with `stickyTabsMixin`. The bar that covers the top has the class "sticky-nav". */
+/** Members of a page with `stickyTabsMixin`. The sticky bar with the tabs has the class "sticky-nav". */
 export interface StickyTabsHost {
   /** Ids of the sections, in the order of the tabs. */
   stickyAnchors: string[]
