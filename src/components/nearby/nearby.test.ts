@@ -7,7 +7,7 @@ import * as location from '@/utils/location'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '@/utils/privacy'
 import LocationDenied from './LocationDenied.vue'
-import { nearbyPlaceMixin } from './nearbyPlaceMixin'
+import { userLocationMixin } from './userLocationMixin'
 
 vi.mock('@/utils/location', { spy: true })
 vi.mock('@/platform/device', { spy: true })
@@ -16,7 +16,7 @@ const SHANGHAI = { latitude: 31.23, longitude: 121.47, accuracy: 20 }
 const loadNearbyList = vi.fn()
 
 const Page = defineComponent({
-  mixins: [nearbyPlaceMixin],
+  mixins: [userLocationMixin],
   methods: { placeTag: () => 'test', onPlaceFound: () => loadNearbyList() },
   render: () => null,
 })

@@ -10,7 +10,7 @@ import { type ApiResponse, quietly } from '@/utils/request'
 import { getUserInfo } from '@/utils/login/session'
 
 /** How a page shows and shares the post that the user has just published. */
-export interface PublishedPost extends PublishSharePayload {
+export interface PublishedPostOptions extends PublishSharePayload {
   /** Page of the post. */
   route: navigation.PagePath
   /** Loads the post for its cover. Without this method, the author's avatar is shown. */
@@ -21,14 +21,14 @@ const BAR_DURATION_MS = 5000
 const PICTURE_WIDTH_PX = 40
 
 /** State of the `PublishSuccessBar` after publishing. `publishShareMixin` adds sharing. */
-export const publishedPostMixin = (post: PublishedPost) =>
+export const publishedPostMixin = (options: PublishedPostOptions) =>
   defineComponent({
     data() {
       return {
         showSuccessMsg: false,
         publishedId: null as string | null,
         /** "" for the author's avatar. */
-        currentCoverImage: post.load ? MISSING_PICTURE : '',
+        currentCoverImage: options.load ? MISSING_PICTURE : '',
         _successTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -53,7 +53,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
       if (!publishedId) return
 
       this.publishedId = publishedId
-      if (post.load) void this.showCover(publishedId, navigation.decodeQueryValue(cover ?? ''))
+      if (options.load) void this.showCover(publishedId, navigation.decodeQueryValue(cover ?? ''))
     },
 
     onUnload() {
@@ -65,7 +65,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
       async showCover(id: string, knownPictures: string): Promise<void> {
         this.currentCoverImage = firstImageUrl(knownPictures, MISSING_PICTURE)
         try {
-          const { data } = await quietly(() => post.load!(id))
+          const { data } = await quietly(() => options.load!(id))
           this.currentCoverImage = firstImageUrl(data?.imgs, this.currentCoverImage)
         } catch (error) {
           logger.warn('[published] 未取得封面', error)
@@ -76,11 +76,11 @@ export const publishedPostMixin = (post: PublishedPost) =>
         if (!this.publishedId) return
 
         this.showSuccessMsg = false
-        void openPage(`${post.route}?id=${this.publishedId}`)
+        void openPage(`${options.route}?id=${this.publishedId}`)
       },
 
       getPublishSharePayload(): PublishSharePayload {
-        return { ...post, image: this.currentCoverImage }
+        return { ...options, image: this.currentCoverImage }
       },
     },
   })

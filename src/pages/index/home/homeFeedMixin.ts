@@ -8,7 +8,7 @@ import { listInteractionMixin } from '@/components/marks/listInteractionMixin'
 import { isInFront } from '@/utils/page/isInFront'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
-import { type PublishedPost, publishedPostMixin } from '@/components/publish/publishedPostMixin'
+import { type PublishedPostOptions, publishedPostMixin } from '@/components/publish/publishedPostMixin'
 import { publishShareMixin } from '@/components/publish/publishShareMixin'
 import type { ApiResponse } from '@/utils/request'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
@@ -25,7 +25,7 @@ export interface HomeFeed<Card> {
   /** Content types that the tab omits. */
   excludedTypes?: number[]
   /** Page and share texts of a new post, whose form returns to this tab. */
-  published: PublishedPost
+  published: PublishedPostOptions
 }
 
 interface SeededPage<Card> extends ListPage<Card> {

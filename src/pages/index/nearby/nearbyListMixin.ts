@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
-import { nearbyPlaceMixin } from '@/components/nearby/nearbyPlaceMixin'
+import { userLocationMixin } from '@/components/nearby/userLocationMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { onUnmount } from '@/utils/page/onUnmount'
@@ -16,7 +16,7 @@ interface NearbyListHost {
 
 /** Infinite list of cards near the user. Without results, it falls back to cards from everywhere. */
 export const nearbyListMixin = defineComponent({
-  mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin, nearbyPlaceMixin],
+  mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin, userLocationMixin],
 
   data() {
     return {

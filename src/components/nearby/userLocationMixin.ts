@@ -14,7 +14,7 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import type { LocationDeniedType } from './LocationDenied.vue'
 
 /** Methods of the page that the mixin calls. */
-export interface NearbyPlaceHost {
+export interface UserLocationHost {
   /** Tag for log lines. */
   placeTag(): string
   /** Loads the nearby content from the start. */
@@ -34,7 +34,7 @@ interface FoundPlace {
  * Locates the user before the page loads nearby content; `PlaceStates` shows the progress. If the permission
  * is granted later, the page continues by itself.
  */
-export const nearbyPlaceMixin = defineComponent({
+export const userLocationMixin = defineComponent({
   data() {
     return {
       locating: true,
@@ -125,8 +125,8 @@ export const nearbyPlaceMixin = defineComponent({
       if (this.locationDenied && isInFront(this)) void this.initLocation()
     },
 
-    _placeHost(): NearbyPlaceHost {
-      return this as unknown as NearbyPlaceHost
+    _placeHost(): UserLocationHost {
+      return this as unknown as UserLocationHost
     },
   },
 })
