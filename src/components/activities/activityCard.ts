@@ -71,7 +71,7 @@ function normalizeActivityTags({ tags, categoryName, exhibitionName }: ActivityI
   return texts.map((text) => String(text ?? '').trim()).filter(Boolean)
 }
 
-/** Converts a reply with activities, or with offers, to a list page. */
+/** Converts a reply with activities or buddy offers to a list page. */
 export function parseActivityPage<Item, Row>(
   data: { list?: Item[]; pageInfo?: ActivityPage['pageInfo'] } | null,
   pageSize: number,

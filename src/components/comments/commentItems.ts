@@ -13,7 +13,7 @@ export interface CommentReply {
   likeCount: number
   isLiked: boolean
   createTime: string
-  /** City of the author; "" if unknown. */
+  /** City where it was written; "" if unknown. */
   location: string
   imgs: string[]
   parentId: number

@@ -10,7 +10,7 @@ export interface CommentRecords {
   replyCount?: number
 }
 
-/** Reads the comments in a reply, whose field names depend on the endpoint. */
+/** Reads a page of comments from the server's reply, whose field names depend on the endpoint. */
 export function parseCommentPage(reply: ApiResponse): CommentRecords {
   const page = reply.data ?? reply
   return {

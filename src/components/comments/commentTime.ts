@@ -1,7 +1,7 @@
 import { parseMoment, timeAgo } from '#shared/date'
 import { reactiveNow } from '@/utils/reactiveNow'
 
-/** Relative time of a comment; its date after 30 days. A text that is no time stays as it is. */
+/** Relative time of a comment, or its month and day after 30 days. Text that isn't a time stays as it is. */
 export function commentTime(written: unknown, now = reactiveNow()): string {
   const date = parseMoment(written)
   if (Number.isNaN(date.getTime())) return String(written ?? '')

@@ -1,7 +1,7 @@
 /** Events between comment lists and `CommentActionMenu`, which serves all lists of its page. */
 export const COMMENT_MENU_OPEN = 'comment-menu-open'
 export const COMMENT_DELETED = 'comment-deleted'
-/** Sending failed with 404, as for a reply to a deleted comment. The payload is the post's id. */
+/** Sending a comment failed with 404, such as a reply to a deleted one. The payload is the post's id. */
 export const COMMENT_MISSING = 'comment-missing'
 
 export interface CommentMenuPayload {

@@ -19,7 +19,7 @@ export interface StickerItem {
 
 const DEFAULT_LABEL = '自定义'
 
-/** The user's favourite stickers, for `EmojiPanel`. Needs a `ConfirmDialog`, as in `confirmDialogMixin`. */
+/** The user's favourite stickers, for `EmojiPanel`. Needs a `ConfirmDialog`, like `confirmDialogMixin`. */
 export const favouriteStickersMixin = defineComponent({
   mixins: [confirmDialogMixin],
 

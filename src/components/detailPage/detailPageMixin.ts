@@ -7,9 +7,9 @@ import { statusBarHeight } from '@/utils/page/screen'
 import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 
 interface Banner {
-  /** Colour of the system's status bar. */
+  /** Colour of the system's status bar above the banner. */
   background: string
-  /** Scroll position in rpx at which the banner's text is out of view. */
+  /** Approximate end of the banner's text, in rpx from the top of the page. Beyond it, the sticky bar shows. */
   textEndRpx: number
 }
 

@@ -213,7 +213,7 @@ function isViewer(author: Value | undefined, myId: Value | undefined): boolean {
   return viewer !== '' && String(author ?? '').trim() === viewer
 }
 
-/** The HTTP client's texts for a server that is down. They say nothing about the content. */
+/** The HTTP client's texts for a failed server or a missing endpoint. They say nothing about the content. */
 const SERVER_FAILED = /^(服务器错误|后端返回了错误页面|接口不存在)/
 
 /** States by the text of the error. The first match counts. */

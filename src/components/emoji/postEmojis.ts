@@ -1,4 +1,3 @@
-/** Emoji for posts. */
 export const postEmojis = [
   '😀 😃 😄 😁 😅 😂 🤣 😊 😇 🙂 😉 😌 😍 🥰 😘 😗 😋 😛 😜 🤪',
   '😎 🤩 🥳 😏 😒 😞 😔 😟 😢 😭 😤 😡 🤬 😈 👿 💀 ☠️ 💩 🤡 👹',

@@ -34,7 +34,7 @@ export interface ExhibitionRecord extends Partial<Omit<Exhibition, 'coverImage'>
   summary?: string
 }
 
-/** `defaults` replace missing fields. */
+/** `defaults` replace a missing name, location or intro. */
 export function exhibitionCard(
   item: ExhibitionRecord,
   defaults: Partial<ExhibitionCard> = {},
