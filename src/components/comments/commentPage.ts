@@ -2,7 +2,7 @@ import type { ApiResponse } from '@/utils/request'
 import { countOf } from '@/utils/text/counts'
 import type { CommentRecord } from './commentItems'
 
-export interface CommentRecords {
+export interface ParsedCommentPage {
   records: CommentRecord[]
   /** Number of comments on the post, without replies. */
   count: number
@@ -11,7 +11,7 @@ export interface CommentRecords {
 }
 
 /** Reads a page of comments from the server's reply, whose field names depend on the endpoint. */
-export function parseCommentPage(reply: ApiResponse): CommentRecords {
+export function parseCommentPage(reply: ApiResponse): ParsedCommentPage {
   const page = reply.data ?? reply
   return {
     records: page.pinglunlist ?? page.list ?? [],

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { productApi } from '@/api/products'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
-import type { LoadingPage } from '@/components/LoadedPage.vue'
+import type { LoadedPageHost } from '@/components/LoadedPage.vue'
 import { type DetailStateType, stateFromProduct } from '@/components/detailState/states'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
@@ -37,7 +37,7 @@ export const productLoadMixin = defineComponent({
   },
 
   computed: {
-    self(): LoadingPage {
+    self(): LoadedPageHost {
       return this
     },
   },
