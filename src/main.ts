@@ -20,19 +20,19 @@ import { followOtherTabs } from './utils/login/accountSwitch'
 import { clearLegacyData, removeExpiredOrderDrafts, textOfDrafts } from './utils/login/userData'
 
 const SPLASH_FALLBACKS_MS = [6000, 12000, 18000]
-/** Delay before prefetching: the first cards are mostly visible by then, and may be tapped. */
+/** Time from the first page until the prefetch: by then, most cards are visible and the user may tap one. */
 const PREFETCH_DELAY_MS = 300
 
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
-  // Tabs, for example, navigate without awaiting the result. Before the first page, the platform shows this error.
+  // Some page changes aren't awaited, such as those by tabs. If the first page fails, `startApp` offers a retry.
   if (isChunkLoadError(reason) && isPageOpen()) dialogs.toast('打开失败，请稍后重试')
 })
 
 networkState.initNet()
 clearLegacyData()
 imgCache.initImageCache()
-void files.removeStaleMarkers().catch(() => {}) // a browser without a document folder has no files
+void files.removeStaleMarkers().catch(() => {}) // without Cache Storage, there are no files
 followOtherTabs()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
@@ -59,7 +59,7 @@ async function prefetchAfterStart(): Promise<void> {
 async function startBackgroundWork(): Promise<void> {
   removeExpiredOrderDrafts()
   void files.removeOldTemporary(textOfDrafts())
-  // If this chunk fails to load, tickets come from the cache, as offline.
+  // If this chunk fails to load, only the background refresh of the offline tickets is missing.
   import('./utils/tickets/ticketSync').then(({ startTicketSync }) => startTicketSync()).catch(() => {})
   import('./utils/login/logoutOutbox')
     .then(({ finishPendingLogouts }) => finishPendingLogouts())

@@ -12,7 +12,7 @@ const components = Object.entries(files).map(([path, file]) => ({ path, options:
 const mixinDepth = ({ mixins = [] }: Options): number =>
   mixins.length ? 1 + Math.max(...mixins.map(mixinDepth)) : 0
 
-/** Members that a mixin adds to a component, each with the mixin that defines it. */
+/** Methods and computed properties that a mixin adds to a component, each with the mixin that defines it. */
 function membersOf(mixin: Options): Map<string, Options> {
   const own = Object.keys({ ...mixin.methods, ...mixin.computed })
   return new Map([...inheritedMembers(mixin), ...own.map((name) => [name, mixin] as const)])

@@ -14,7 +14,7 @@ const MAX_WAIT_MS = MINUTE_MS
 /** An action that changes the status of a listing, with its confirmation dialog and its toast. */
 export interface StatusChange {
   question: ConfirmOptions
-  /** Resolves with the new status after a step of the review. Other actions remove the listing from its tab. */
+  /** Resolves with the new status if a review was requested or withdrawn. Otherwise, the listing leaves its tab. */
   run: (card: ListingCard) => Promise<number | undefined>
   successToast: string
   guard?: GuardOptions

@@ -20,11 +20,10 @@ export interface OwnCard {
   heightPx: number
   /** Only meaningful for products. */
   isVisa: boolean
-  /** A published work with unpublished changes. */
+  /** Published, but with unpublished changes. */
   isEdited: boolean
-  /** Placeholder for the detail page while it loads. */
+  /** The item as a feed card, which its detail page shows while loading. */
   post: FeedCard
-  /** Only for activities. */
   activity?: { place: string; point?: Point; time: string; avatars: string[]; goingCount: number }
 }
 

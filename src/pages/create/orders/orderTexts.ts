@@ -2,10 +2,10 @@ import type { OrderRecord } from '@/api/orders'
 import { formatPrice } from '@/utils/text/price'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 
-/** Events after which an order may have changed, by the other party or by an admin command. */
+/** Events after which an order may have changed. The second one is the fallback while the WebSocket is down. */
 export const ORDER_CHANGE_EVENTS = ['bz:order-changed', 'bz:unread-poll'] as const
 
-/** Colour of a status: waiting, active, completed or over. */
+/** Colour of a status: waiting for a payment or refund, active, successful, or no longer active. */
 export type Tone = 'warm' | 'brand' | 'good' | 'over'
 
 const LABELS: Record<string, string> = {
@@ -34,7 +34,7 @@ const HINTS: Record<string, string> = {
 
 type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName'>
 
-/** Status in the buyer's list. Unknown states show the server's text. */
+/** Status in the buyer's list. States without a label show the server's text. */
 export const listStatus = ({ statusId, statusName }: OrderStatus): string =>
   LABELS[statusId] ?? (statusName || String(statusId))
 

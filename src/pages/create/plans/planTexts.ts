@@ -3,7 +3,7 @@ import { parseMoment } from '#shared/date'
 
 const HISTORY_SIZE = 100
 
-/** The most frequent category in the user's recent browsing history; empty if there is none. */
+/** The most frequent category of the exhibitions that the user viewed recently; empty if there is none. */
 export async function loadTopBrowsedCategory(): Promise<string> {
   const reply = await getBrowseHistory('zhan', 1, HISTORY_SIZE, { silent: true })
   const counts = new Map<string, number>()

@@ -31,7 +31,7 @@ export function sampleEvenly<Entry>(entries: Entry[]): Entry[] {
   return Array.from({ length: MAX_LABELS }, (_, i) => entries[Math.round((i * last) / (MAX_LABELS - 1))])
 }
 
-/** Draws at most 8 days of the period. */
+/** Contains at most `MAX_LABELS` days of the period. */
 export function overviewTrend(report: TrendPoint[]): Trend {
   const points = sampleEvenly(report)
   const max = points.length ? roundMax(maxCount(points)) : 10
@@ -46,7 +46,7 @@ export function overviewTrend(report: TrendPoint[]): Trend {
   }
 }
 
-/** Draws all days of the period. */
+/** Contains all days of the period. */
 export function fansTrend(points: TrendPoint[]): Trend {
   const step = roundStep(maxCount(points) / STEPS)
   const places = placesOf(points, step * STEPS)

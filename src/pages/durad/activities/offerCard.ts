@@ -4,6 +4,7 @@ import { listTime } from '#shared/activityTime'
 import { decodeEntities } from '#shared/htmlEntities'
 import { stripTags } from '#shared/htmlText'
 
+/** An activity for which a user looks for company, as the list shows it. */
 export interface OfferCard {
   activityId: number
   userId?: number
