@@ -8,6 +8,6 @@ function inWan(count: number, maxDecimals: number): string {
 }
 
 /** Shortens a number for a narrow cell: from 100,000 on without decimals. */
-export const periodCount = (count = 0): string => inWan(count, count < 10 * WAN ? 1 : 0)
+export const formatMetric = (count = 0): string => inWan(count, count < 10 * WAN ? 1 : 0)
 
-export const workCount = (count = 0): string => inWan(count, 1)
+export const formatWorkMetric = (count = 0): string => inWan(count, 1)

@@ -10,7 +10,7 @@ export const PERIODS = [
 ]
 
 /** Reads the period from a page's URL; the shortest one is the default. */
-export const periodOf = (days?: string): number =>
+export const periodFromQuery = (days?: string): number =>
   PERIODS.find(({ value }) => String(value) === days)?.value ?? PERIODS[0].value
 
 export const periodLabel = (days: number): string =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { periodCount, workCount } from './counts'
+import { formatMetric, formatWorkMetric } from './counts'
 import { fansTrend, overviewTrend, PLOT_HEIGHT, PLOT_WIDTH } from './trend'
 
 const days = (...counts: number[]) => counts.map((num, i) => ({ dateriqi: `day ${i}`, num }))
@@ -51,5 +51,5 @@ test.each([
   { count: 99_999, period: '10万', work: '10万' },
   { count: 123_456, period: '12万', work: '12.3万' },
 ])('$count is shown as $period, or as $work for a single work', ({ count, period, work }) => {
-  expect([periodCount(count), workCount(count)]).toEqual([period, work])
+  expect([formatMetric(count), formatWorkMetric(count)]).toEqual([period, work])
 })
