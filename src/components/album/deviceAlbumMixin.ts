@@ -74,11 +74,18 @@ export const deviceAlbumMixin = defineComponent({
 
       this._isLoadingMore = true
       this._requestedCount += PAGE_SIZE
-      await this._currentLoad
       const request = this._latestAlbumRequest
-      const from = this.galleryItems.length
-      const { items } = await loadItems(this.mediaType, this.currentBucket, from, this._requestedCount - from)
-      if (request === this._latestAlbumRequest) this.galleryItems.push(...items)
+      await this._currentLoad
+      if (request === this._latestAlbumRequest) {
+        const from = this.galleryItems.length
+        const { items } = await loadItems(
+          this.mediaType,
+          this.currentBucket,
+          from,
+          this._requestedCount - from,
+        )
+        if (request === this._latestAlbumRequest) this.galleryItems.push(...items)
+      }
       this._isLoadingMore = false
     },
 
