@@ -95,7 +95,7 @@ export const postRecordMixin = defineComponent({
       return this.placeholder?.img ? [this.placeholder.img] : []
     },
 
-    /** Pictures above the text; the first one is also shared. Pages may override this. */
+    /** Pictures above the text. Share cards show the first one. Pages may override this. */
     bannerImages(): string[] {
       return this.pictures
     },
@@ -149,7 +149,7 @@ export const postRecordMixin = defineComponent({
       this.tipExhibition = parseTipInfo(post) ?? (this.tipExhibition && { ...this.tipExhibition })
     },
 
-    /** Race condition: a like or follow that has changed since the request is newer than this reply. */
+    /** Race condition: keeps likes, favourites and follows that have changed since the request. */
     _showMarks(post: PostRecord, requestedAt: number): void {
       if (!hasToggledSince('like', this.lordId, requestedAt)) {
         this.isLiked = Boolean(post.isdianzan)
@@ -163,7 +163,7 @@ export const postRecordMixin = defineComponent({
         this.isFollowed = Boolean(post.guanzhuta)
     },
 
-    /** The reply to a like on the post's card may arrive after the card has opened this page. */
+    /** A like or favourite was changed here, or on the post's card elsewhere. */
     _onLordInteraction({ lordId, kind, ...change }: LordInteraction): void {
       if (lordId !== this.lordId) return
 

@@ -8,7 +8,7 @@ import type { PostExhibitionRecord, PostSection } from './sections'
 /** A post as the server sends it. Some posts lack fields or have them under an older name. */
 export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplordid'> {
   author?: Partial<PostDetail['author']> & { userId?: Id; addnamecity?: string; imgurl?: string }
-  /** The body as HTML. */
+  /** The body as HTML, like `content` and `text`. */
   othername?: string
   text?: string
   summary?: string
@@ -37,7 +37,6 @@ export function bodyOf({ othername, content, text }: PostRecord): string {
   return othername || content || text || ''
 }
 
-/** Splits paths at ";" or, if there is none, at ",". */
 export function picturesOf(paths: unknown): string[] {
   const joined = String(paths ?? '')
   return joined

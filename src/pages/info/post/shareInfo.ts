@@ -3,7 +3,6 @@ import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
 import { authorAvatarOf, authorLine, type PostRecord } from './record'
 
-/** Data of a post for the share sheet. */
 export function postShareInfo(
   post: PostRecord,
   { route, shareType, shareTitle }: { route: string; shareType: string; shareTitle: string },

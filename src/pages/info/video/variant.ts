@@ -16,11 +16,11 @@ export interface PlayerVariant {
   hasPreviewTip: boolean
   /** Asks guests to log in, instead of only showing a toast. */
   offersLogin: boolean
-  /** Opening the comments ends landscape mode, which has no room for the list. */
+  /** Opening the comments ends landscape mode, instead of showing only the input there. */
   commentsUpright: boolean
   /** Stores the danmaku settings on the device. */
   keepsDanmakuSettings: boolean
-  /** Opening a panel removes the danmaku on screen. */
+  /** In portrait, opening a panel removes the danmaku on screen. */
   panelsEndDanmaku: boolean
   commentInput: 'CommentInputPanel' | 'CommentInputPanelIos'
 }

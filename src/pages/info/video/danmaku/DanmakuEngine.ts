@@ -40,7 +40,7 @@ export const trackHeight = (fontSize: number): number => fontSize + LINE_GAP_PX
 export const bandHeight = ({ area, fontSize }: DanmakuStyle): number =>
   Math.min(MAX_BAND_PX, Math.max(trackHeight(fontSize), Math.floor((MAX_BAND_PX * area) / 100)))
 
-/** Danmaku engine with track allocation: starts each line on time, where it overlaps no other. */
+/** Danmaku engine with track allocation: starts each due line on a free track, or drops it. */
 export class DanmakuEngine {
   /** Width of the band in px. */
   width = 375
@@ -78,7 +78,7 @@ export class DanmakuEngine {
     this.syncedTo = time
   }
 
-  /** Skips the lines that were due up to this second. */
+  /** Skips the lines that were due up to `time`. */
   skipTo(time: number): void {
     this.syncedTo = time
   }

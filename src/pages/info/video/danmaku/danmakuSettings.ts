@@ -53,8 +53,8 @@ export function saveDanmakuSettings({ enabled, values }: Stored): void {
 }
 
 /**
- * Loads the settings from this device. Missing values get the default, others the nearest option, and values that
- * aren't numbers the smallest one.
+ * Loads the settings from this device. Missing values get the default, numbers the nearest option, and anything else
+ * the smallest one.
  */
 export function loadDanmakuSettings(): Stored {
   const { enabled, values } = readStored()
@@ -72,7 +72,6 @@ function readStored(): { enabled?: unknown; values?: Partial<Record<string, unkn
   }
 }
 
-/** Prefers the smaller of two equally near options. */
 function nearestStop(stops: Stop[], value: number): number {
   const values = stops.map((stop) => stop.value)
   const distance = (stop: number): number => Math.abs(stop - value)

@@ -20,7 +20,7 @@ export interface PreloadOptions {
   keepsFiles: boolean
 }
 
-/** Preload queue: loads details and files of the next videos, and removes files no longer needed. */
+/** Preload queue: loads details and files of nearby videos, and removes files no longer needed. */
 export class VideoPreloader {
   private entries = new Map<string, VideoPreloadEntry>()
   /** Video ids by priority. */

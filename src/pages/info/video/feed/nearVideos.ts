@@ -2,7 +2,7 @@ import type { PlayerPage } from '../playerMixin'
 
 const PRELOAD_COUNT = 5
 
-/** Loads the next video in the standby player. */
+/** Loads the details of the next video, and the video itself if there is a standby player. */
 export async function prewarmNext(page: PlayerPage): Promise<void> {
   const id = page.lordId
   if (!(await page.ensureNextVideo())) return

@@ -52,7 +52,7 @@ export const videoDetailMixin = defineComponent({
       return this.videoDetailCache[id]!
     },
 
-    /** A like or favourite was saved, on this page or another. */
+    /** A like or favourite was changed, on this page or another. */
     _onLordInteraction({ lordId, kind, active, count }: LordInteraction): void {
       const video = this.videoDetailCache[lordId]
       if (!video) return

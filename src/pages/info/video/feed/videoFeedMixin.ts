@@ -11,7 +11,7 @@ const DEFAULT_PAGE_SIZE = 30
 const MAX_PAGES_NEAR_HINT = 3
 const MAX_PAGES_FROM_START = 4
 const MAX_PAGES_FOR_NEXT = 3
-/** Maximum wait for the position of the first video. After that, a swipe follows a provisional order. */
+/** Maximum wait for the position of the opened video. After that, a swipe follows a provisional order. */
 const MAX_SEEK_WAIT_MS = 1500
 
 type VideoKind = Pick<FeedQuery, 'pagetype' | 'istuijian'>
@@ -23,15 +23,15 @@ export const videoFeedMixin = defineComponent({
       /** "feed": the video tab; "tuijian": the videos among the recommended posts. */
       videoFeedMode: 'tuijian' as 'tuijian' | 'feed',
       videoFeedOrder: {} as PlaylistOrder,
-      /** The first video, and its index in the list from which it was opened; -1: unknown. */
+      /** The opened video, and its index in the list from which it was opened; -1: unknown. */
       videoFeedPinnedId: '',
       videoFeedHintIndex: -1,
       /** Ids in playing order, and the index of the video on screen. */
       videoFeed: [] as string[],
       videoFeedIndex: 0,
-      /** Ids as loaded from the server. */
+      /** Ids in the server's order. */
       videoFeedSource: [] as string[],
-      /** The first video has its final position. Until then it leads the feed. */
+      /** The opened video has its final position. Until then it leads the feed. */
       videoFeedAligned: false,
       videoFeedPage: 0,
       videoFeedPageSize: DEFAULT_PAGE_SIZE,
@@ -84,7 +84,7 @@ export const videoFeedMixin = defineComponent({
       return this.videoFeed.slice(0, this.videoFeedIndex + 1)
     },
 
-    /** Searches for the position of the first video. Concurrent calls share one search. */
+    /** Searches the feed for the opened video. Concurrent calls share one search. */
     async ensureVideoFeedSeeked(): Promise<void> {
       if (this.videoFeedAligned) return
 
@@ -154,8 +154,8 @@ export const videoFeedMixin = defineComponent({
     },
 
     /**
-     * Moves the first video, and those watched since, to its position in the loaded feed, or to the
-     * expected one. The video tab has a fixed order, so there only the last attempt may guess.
+     * Moves the opened video, with those watched since, to its position in the feed. If no loaded page holds it,
+     * the position is guessed; in the video tab, whose order is fixed, only by the last attempt.
      */
     alignVideoFeed(isLastAttempt = false): void {
       if (this.videoFeedAligned) return
@@ -174,7 +174,7 @@ export const videoFeedMixin = defineComponent({
       this.videoFeedAligned = true
     },
 
-    /** Expected index of the first video among the loaded ones; the end if unknown. */
+    /** Expected index of the opened video among the loaded ones; the end if unknown. */
     hintIndexInSource(): number {
       const index = this.videoFeedHintIndex - this.videoFeedHintStartPage * this.videoFeedPageSize
       return this.videoFeedHintIndex < 0 || index < 0 ? this.videoFeedSource.length : index
@@ -192,7 +192,6 @@ export const videoFeedMixin = defineComponent({
       return this.videoFeed.length - 1 - this.videoFeedIndex
     },
 
-    /** Loads the next page if fewer than `minimum` videos follow. */
     ensureVideoFeedAhead(minimum = 3): void {
       if (this.videosAhead() < minimum) void this.loadVideoFeedPage()
     },

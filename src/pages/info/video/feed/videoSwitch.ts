@@ -11,8 +11,8 @@ export type Direction = 1 | -1
 const MAX_REFUSED = 3
 
 /**
- * Switches to the next or previous video, and skips those that the user can't see. While it loads, a swipe in
- * the other direction cancels the switch.
+ * Switches to the next or previous video, and skips those that the user can't see. While the video loads, a swipe
+ * in the other direction cancels the switch.
  */
 export async function switchByVideoSwipe(page: PlayerPage, direction: Direction): Promise<void> {
   if (page.videoSwipePending === direction) return

@@ -5,7 +5,7 @@ import { rotatePage } from '@/platform/rotatePage'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
-/** Browsers may refuse full screen or an orientation lock. The page works without. */
+/** Browsers may refuse full screen or an orientation lock. The page works without them. */
 const ignoreError = (): void => {}
 
 /** Landscape mode: full screen with locked orientation. If the browser stays upright, the page rotates. */

@@ -37,7 +37,7 @@ const EMPTY_SLOT = {
 
 type TimerName = 'buffering' | 'error'
 
-/** Active and standby player: one is on screen, the other loads the next video. A switch swaps them. */
+/** Playback in one player, or in two: one is on screen, the other loads the next video. A switch swaps them. */
 export const playbackMixin = ({ slots }: PlayerVariant) =>
   defineComponent({
     data() {
@@ -45,7 +45,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         videoSlots: (['a', 'b'] as const).slice(0, slots).map((key): VideoSlot => ({ key, ...EMPTY_SLOT })),
         activeVideoSlot: 'a' as VideoSlot['key'],
         isPlaying: false,
-        /** Only a tap starts playback: after a pause by the user, a phone call, or refused autoplay. */
+        /** Playback waits for a tap: after a pause by the user, a phone call, refused autoplay or an error. */
         isPaused: false,
         /** Playback has started, and waits for the network. */
         videoBuffering: false,
@@ -107,7 +107,6 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         this._stopPlaybackTimers('buffering', 'error')
       },
 
-      /** Loads the next video, if there is a second player. */
       prewarmStandbySlot(source: VideoSource): void {
         if (this.standbySlot) this._loadSource(this.standbySlot, source)
       },
@@ -207,7 +206,6 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         this.progressDragging = false
       },
 
-      /** Replaces a running timer of the same name. */
       _playbackLater(name: TimerName, ms: number, run: () => void): void {
         clearTimeout(this._playbackTimers[name])
         this._playbackTimers[name] = setTimeout(run, ms)

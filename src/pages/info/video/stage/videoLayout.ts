@@ -3,7 +3,7 @@ import type { DeviceInfo } from '@/platform/device'
 /** Height of the comment bar. */
 export const BOTTOM_BAR_PX = 56
 const BAR_GAP_PX = 2
-/** Row with the back button. A video above a panel leaves it free. */
+/** Row with the back button. A video that moves up for a panel leaves it free. */
 const TOP_BAR_PX = 48
 const DEFAULT_HEIGHT_RATIO = 9 / 16
 
@@ -20,7 +20,7 @@ interface Size {
   height: number
 }
 
-/** Space below the video. */
+/** Space below the video while no panel is open. */
 export const bottomReserve = ({ safeArea }: Pick<Page, 'safeArea'>): number =>
   BOTTOM_BAR_PX + BAR_GAP_PX + safeArea.bottom
 

@@ -11,7 +11,6 @@ interface Point {
 
 export const travelFrom = (start: Point, end: Point): Travel => ({ dx: end.x - start.x, dy: end.y - start.y })
 
-/** A shorter move isn't a gesture yet. */
 const MIN_GESTURE_PX = 12
 const MIN_SWIPE_PX = 56
 /** How much longer one direction must be than the other. */
