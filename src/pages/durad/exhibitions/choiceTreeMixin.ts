@@ -9,7 +9,7 @@ import {
   zhanFilterState,
 } from './filterState'
 
-/** A filter that chooses from a tree, in a `CascaderLevel`. The tree is loaded once, and again after a failure. */
+/** Filter with a tree of choices, shown in a `CascaderLevel`. The tree is loaded only once, unless that fails. */
 export const choiceTreeMixin = (section: FilterSection, load: () => Promise<ApiResponse<ChoiceNode[]>>) =>
   defineComponent({
     props: {

@@ -36,10 +36,10 @@ export const duradListMixin = defineComponent({
   methods: {
     listFailureTexts: () => ({ log: '[durad] 加载列表失败', toast: '网络请求失败' }),
 
-    /** Not needed, because a retry loads the first page anyway. */
+    /** Does nothing: a retry loads the first page anyway. */
     resetOfflinePaging(): void {},
 
-    /** Lists for the offline cache: cache field → field of the page. If the first one is empty, nothing is restored. */
+    /** Lists to cache: name in the cache → field of the page. If the first list is empty, nothing is restored. */
     cachedLists(): Record<string, string> {
       return {}
     },

@@ -6,7 +6,7 @@ import { decodeEntities } from '#shared/htmlEntities'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
-/** A record with the field names of its API and those of other servers. */
+/** A record from any server: `Known` has the field names of our own, `Other` those of others. */
 export type ServerRecord<Known, Other extends string> = { [name in keyof Known | Other]?: any }
 
 export type ProductRecord = ServerRecord<TourDetail & VisaDetail, OtherName>
@@ -25,7 +25,7 @@ type DocumentRecord = ServerRecord<VisaDetail['files'][number], 'name' | 'filema
 
 export interface Merchant {
   id: Id
-  /** User id, required for a chat. If it is unknown, `id` is another id, which only leads to the homepage. */
+  /** User id, required for a chat; empty if unknown. `id` is then another id, which only opens the homepage. */
   chatId: Id
   name: string
   avatar: string
@@ -168,7 +168,7 @@ export interface TourSeats {
   registered: number
   total: number
   waiting: number
-  /** Undefined if the record doesn't contain it. */
+  /** Capacity of the waiting list; undefined if the record doesn't contain it. */
   waitingTotal?: number
 }
 

@@ -22,7 +22,7 @@ const SPECS: Record<'visa' | 'group', { name: string; read: ReadSpec }[]> = {
   ],
 }
 
-/** Values of an SKU, in the order of its groups. */
+/** An SKU's value for each `SpecGroup`, in the same order. */
 export const specsOf = (kind: keyof typeof SPECS, sku: SkuRecord): string[] =>
   SPECS[kind].map(({ read }) => read(sku))
 

@@ -16,7 +16,7 @@ export function previewText({ noun }: ProductKind, { statusid, isOfflinePreview 
   return '此页面为预览，仅自己可见'
 }
 
-/** Notice for the publisher above a product that isn't on sale. Empty if the preview line already says so. */
+/** Notice for the publisher above a product that isn't public yet. In a preview, it only reports a rejection. */
 export function statusNotice({ key }: ProductKind, { statusid, remark, isPreview }: ProductStatus): string {
   const isVisa = key === 'visa'
   if (statusid === STATE.rejected && isVisa)

@@ -24,7 +24,7 @@ export interface HomeFeed<Card> {
   toCard(item: FeedItem): Card
   /** Content types that the tab omits. */
   excludedTypes?: number[]
-  /** Page and share texts of a new post, whose form returns to this tab. */
+  /** Page and share texts of a post that was just published. Its form returns to this tab. */
   published: PublishedPostOptions
 }
 
@@ -32,6 +32,7 @@ interface SeededPage<Card> extends ListPage<Card> {
   seed?: string | number
 }
 
+/** A home tab, as `HomeLayout` sees it. */
 export interface HomeFeedPage extends Omit<InstanceType<ReturnType<typeof homeFeedMixin>>, `$${string}`> {}
 
 /** A feed on a home tab, with offline cache, likes and a message after publishing. `HomeLayout` shows it. */

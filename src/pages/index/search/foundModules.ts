@@ -12,7 +12,7 @@ import {
 import { type ProductCard, productCard } from '@/components/products/productCard'
 import { pictureUrl } from './foundPictures'
 
-/** Search results have several names for the same value. */
+/** A search result. Different servers send the same value in different fields. */
 interface Found {
   postId?: Id
   lordid?: Id

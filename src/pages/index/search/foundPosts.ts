@@ -3,7 +3,7 @@ import type { FeedCard } from '@/components/feed/feedItems'
 import { DEFAULT_AVATAR } from '@/utils/media/mediaUrl'
 import { avatarUrl, pictureUrl } from './foundPictures'
 
-/** Search results have several names for the same value. */
+/** A search result. Different servers send the same value in different fields. */
 export interface FoundPost extends Partial<Post> {
   id?: Id
   postId?: Id

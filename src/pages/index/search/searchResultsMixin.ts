@@ -12,7 +12,7 @@ interface SearchHost {
   toRow(item: SearchResult): object | null
 }
 
-/** Results of one search under one tab. The page creates a new component for each search. */
+/** Results of one search in one tab. The page creates a new component for each search and tab. */
 export const searchResultsMixin = defineComponent({
   mixins: [pagedListMixin],
 

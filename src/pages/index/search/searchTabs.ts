@@ -27,7 +27,7 @@ export const SEARCH_TABS: SearchTab[] = [
   { key: 'act', text: '活动', type: 4 },
 ]
 
-/** Tabs whose results aren't posts. */
+/** Keys of the tabs whose results aren't posts. */
 export const SEARCH_MODULE_TYPES = ['zhan', 'group', 'visa', 'act']
 
 /** Other values of `type` in links: "topic" searches everything, and "0" is the old key of picture posts. */

@@ -15,7 +15,7 @@ export interface BookedExhibition {
 
 /**
  * Booking form in a sheet over the exhibition's page. Its `fields`, given with their empty values, are
- * autosaved as an order draft until the booking has arrived.
+ * autosaved as an order draft until the server has received the booking.
  */
 export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<string, unknown>) =>
   defineComponent({

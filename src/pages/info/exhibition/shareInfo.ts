@@ -4,7 +4,6 @@ import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
 import type { Organiser } from './record'
 
-/** Data of an exhibition for the share sheet. */
 export function exhibitionShareInfo(
   id: number,
   title: string,

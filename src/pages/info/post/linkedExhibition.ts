@@ -25,7 +25,7 @@ export interface TipAvailability {
 const AVAILABLE: TipAvailability = { state: '', msg: '' }
 const DELETED: TipAvailability = { state: 'deleted', msg: '' }
 
-/** Available exhibitions, by id and user. Other results may change, and aren't cached. */
+/** Exhibitions that a user can open, as "id_userId". Others are checked again, because that may change. */
 const tipAvailabilityCache = new Set<string>()
 
 export function parseTipInfo(post: PostRecord): TipExhibition | null {
