@@ -14,7 +14,7 @@ import type { ApiResponse } from '@/utils/request'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 
 /** Options of a home tab. */
-export interface HomeFeed<Card> {
+export interface HomeFeedOptions<Card> {
   /** Tag in the log. */
   tag: string
   /** Key of the first page in the offline cache. */
@@ -36,7 +36,7 @@ interface SeededPage<Card> extends ListPage<Card> {
 export interface HomeFeedPage extends Omit<InstanceType<ReturnType<typeof homeFeedMixin>>, `$${string}`> {}
 
 /** A feed on a home tab, with offline cache, likes and a message after publishing. `HomeLayout` shows it. */
-export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
+export const homeFeedMixin = <Card>(feed: HomeFeedOptions<Card>) =>
   defineComponent({
     mixins: [
       publishedPostMixin(feed.published),

@@ -6,7 +6,7 @@ import { keepOrderDraft, type OrderDraft } from '@/utils/form/orderDraft'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { openPage } from '@/utils/page/open'
 
-export interface BookedExhibition {
+export interface ExhibitionToBook {
   lordid: number
   title: string
   picture: string
@@ -23,7 +23,7 @@ export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<strin
 
     props: {
       visible: { type: Boolean, required: true },
-      exhibition: { type: Object as PropType<BookedExhibition>, required: true },
+      exhibition: { type: Object as PropType<ExhibitionToBook>, required: true },
     },
 
     emits: {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, type FakeReply, ok, refused } from '@/testing/fakeServer'
 import { removeSession, setUserInfo } from '@/utils/login/session'
-import { checkTipExhibition, parseTipInfo, relayedTip } from './linkedExhibition'
+import { checkTipExhibition, parseTipInfo, repostedOriginal } from './linkedExhibition'
 
 const AVAILABLE = { state: '', msg: '' }
 const DELETED = { state: 'deleted', msg: '' }
@@ -48,8 +48,8 @@ test('an HTML description becomes one line of plain text', () => {
 
 test('the original of a repost is shown as an exhibition, with fallbacks for missing fields', () => {
   const bare = { lordid: 5, content: '<p>第一行</p><p>第二行</p>' }
-  expect(relayedTip(bare, 4)).toMatchObject({ id: 5, name: '展会', desc: '第一行 第二行' })
-  expect(relayedTip({ title: '春茶', startdatastj: { addr: '杭州' } }, 4)).toMatchObject({
+  expect(repostedOriginal(bare, 4)).toMatchObject({ id: 5, name: '展会', desc: '第一行 第二行' })
+  expect(repostedOriginal({ title: '春茶', startdatastj: { addr: '杭州' } }, 4)).toMatchObject({
     id: 4,
     name: '春茶',
     address: '杭州',

@@ -8,7 +8,7 @@ import { currentUserId } from '@/utils/login/session'
 import { picturesOf, type PostRecord } from './record'
 
 /** The exhibition that a post links to, as its card shows it. */
-export interface TipExhibition {
+export interface LinkedExhibition {
   id: Id
   name: string
   img: string
@@ -16,19 +16,19 @@ export interface TipExhibition {
   address: string
 }
 
-export interface TipAvailability {
+export interface ExhibitionAvailability {
   /** Empty if the exhibition can be opened. */
   state: '' | 'deleted' | 'permission'
   msg: string
 }
 
-const AVAILABLE: TipAvailability = { state: '', msg: '' }
-const DELETED: TipAvailability = { state: 'deleted', msg: '' }
+const AVAILABLE: ExhibitionAvailability = { state: '', msg: '' }
+const DELETED: ExhibitionAvailability = { state: 'deleted', msg: '' }
 
 /** Exhibitions that a user can open, as "id_userId". Others are checked again, because that may change. */
 const tipAvailabilityCache = new Set<string>()
 
-export function parseTipInfo(post: PostRecord): TipExhibition | null {
+export function parseTipInfo(post: PostRecord): LinkedExhibition | null {
   if (!post.tiplordid) return null
   return {
     id: post.tiplordid,
@@ -45,7 +45,7 @@ function normalizeTipDesc(html: string): string {
 }
 
 /** The original of a repost, as data for the card of a linked exhibition. */
-export function relayedTip(post: PostRecord, relayId: Id): TipExhibition {
+export function repostedOriginal(post: PostRecord, relayId: Id): LinkedExhibition {
   const show = post.startdatastj ?? {}
   return {
     id: post.tiplordid || post.lordid || relayId,
@@ -58,9 +58,9 @@ export function relayedTip(post: PostRecord, relayId: Id): TipExhibition {
 
 /** Tells whether the user can open the exhibition; null if the check failed. */
 export async function checkTipExhibition(
-  { id, name }: TipExhibition,
+  { id, name }: LinkedExhibition,
   isPreview: boolean,
-): Promise<TipAvailability | null> {
+): Promise<ExhibitionAvailability | null> {
   if (!name) return DELETED
 
   const key = `${id}_${currentUserId()}`
@@ -71,7 +71,7 @@ export async function checkTipExhibition(
   return availability
 }
 
-async function fetchAvailability(id: Id, isPreview: boolean): Promise<TipAvailability | null> {
+async function fetchAvailability(id: Id, isPreview: boolean): Promise<ExhibitionAvailability | null> {
   try {
     const { data } = await exhibitionApi.getDetail(id, false, { silent: true })
     if (!data?.lordid && !data?.title) return DELETED

@@ -7,7 +7,7 @@ import { currentUserId } from '@/utils/login/session'
 import { coverRatios } from '@/utils/media/coverRatios'
 import type { PagePath } from '@/platform/navigation'
 import { onUnmount } from '@/utils/page/onUnmount'
-import { parseTipInfo, type TipExhibition } from './linkedExhibition'
+import { parseTipInfo, type LinkedExhibition } from './linkedExhibition'
 import {
   authorAvatarOf,
   authorIdOf,
@@ -49,7 +49,7 @@ export const postRecordMixin = defineComponent({
       contentParagraphs: [] as string[],
       customSections: [] as PostSection[],
       showInfo: null as ExhibitionInfo | null,
-      tipExhibition: null as TipExhibition | null,
+      tipExhibition: null as LinkedExhibition | null,
       isLiked: false,
       isCollected: false,
       isFollowed: false,

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
 
 /** Gives the system's status bar the colour of the guide. */
-export const guideBarMixin = defineComponent({
+export const guideStatusBarMixin = defineComponent({
   onShow() {
     device.setStatusBar({ style: 'dark', background: '#0052ff' })
   },
