@@ -36,6 +36,13 @@ test.each<{ reply: FakeReply | 'no reply'; availability: object | null; asksAgai
   },
 )
 
+test('a preview, which shows everything, does not make a restricted exhibition available later', async () => {
+  fakeServer(() => ok({ lordid: 1, datapower: 2 }))
+  const exhibition = tip()
+  expect(await checkTipExhibition(exhibition, true)).toEqual(AVAILABLE)
+  expect(await checkTipExhibition(exhibition, false)).toEqual(HIDDEN)
+})
+
 test('an exhibition without a name counts as deleted, without a request', async () => {
   const seen = fakeServer(() => ok())
   expect(await checkTipExhibition(tip({ tipname: '' }), false)).toEqual(DELETED)

@@ -67,7 +67,7 @@ export async function checkTipExhibition(
   if (tipAvailabilityCache.has(key)) return AVAILABLE
 
   const availability = await fetchAvailability(id, isPreview)
-  if (availability === AVAILABLE) tipAvailabilityCache.add(key)
+  if (availability === AVAILABLE && !isPreview) tipAvailabilityCache.add(key)
   return availability
 }
 
