@@ -1,7 +1,7 @@
 const CONTROLS = 'input, textarea, button, [contenteditable], [tabindex]'
 
 /**
- * Scrolls to an invalid field, focuses it and highlights it until the user touches it. In a fieldset the
+ * Scrolls to an invalid field, focuses it and highlights it until the user taps or edits it. In a fieldset the
  * first control gets the focus.
  */
 export function highlightField(within: HTMLElement, name: string): void {
@@ -18,7 +18,7 @@ export function highlightField(within: HTMLElement, name: string): void {
   scrollToCenter(field)
 }
 
-/** Removes all highlights, after the fields were filled in by other means. */
+/** Removes all highlights, for example after the app has filled in the fields. */
 export function clearHighlights(within: HTMLElement): void {
   for (const field of within.querySelectorAll('[aria-invalid]')) field.removeAttribute('aria-invalid')
 }

@@ -4,8 +4,8 @@ import { platform } from './system'
 const IME_KEY_CODE = 229
 
 /**
- * Whether a key press belongs to the IME, such as Enter to accept a word, which Safari reports only after the
- * composition. On Android, an Enter during a composition is the user's own, from the key "发送".
+ * Whether a key press is meant for the IME, such as Enter to accept a word. Safari reports that one only after the
+ * composition has ended. On Android, Enter during a composition is the keyboard's "发送" key, meant for the app.
  */
 export const isImeKey = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
   keyCode === IME_KEY_CODE || (isComposing && platform !== 'android')

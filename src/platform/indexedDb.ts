@@ -1,7 +1,7 @@
 const DATABASE = 'app'
 const STORE = 'values'
 
-/** Key-value store in IndexedDB for values that aren't JSON: file and folder handles, maps. */
+/** Stores a value that JSON can't hold, such as a folder handle or a map. */
 export async function set(key: string, value: unknown): Promise<void> {
   await run('readwrite', (store) => store.put(value, key))
 }

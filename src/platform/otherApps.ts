@@ -1,7 +1,7 @@
 import { PlatformError } from './errors'
 import * as files from './files'
 
-/** Web sites, and the app stores that a forced update links to. */
+/** Web sites, and the app stores that updates link to. */
 const ALLOWED_SCHEMES = /^(https?|itms-apps|market):/i
 
 /** File types that browsers display themselves and that can't run scripts with this app's origin. */
@@ -32,7 +32,7 @@ export interface Place {
   scale?: number
 }
 
-/** Shows a place (GCJ-02) on a map, with directions. */
+/** Shows a place (GCJ-02) on a map site. */
 export async function showOnMap({ scale = 16, ...place }: Place): Promise<void> {
   const values: Record<string, string | number> = { scale, ...place }
   openLink(MAP_URL.replace(/\{(\w+)\}/g, (_, name) => encodeURIComponent(values[name] ?? '')))

@@ -8,7 +8,7 @@ const STATES = { granted: 'authorized', denied: 'denied', prompt: 'notDetermined
 
 /** The user's decision so far; "unknown" if the browser doesn't tell. */
 export async function permission(kind: Permission): Promise<PermissionState> {
-  if (kind === 'album') return 'unknown' // a page never gets access: the user picks single files
+  if (kind === 'album') return 'unknown' // browsers have no such permission: the user picks files or a folder
   try {
     return STATES[(await statusOf(kind)).state]
   } catch {
@@ -37,7 +37,7 @@ async function statusOf(kind: Permission): Promise<PermissionStatus> {
   return navigator.permissions.query({ name })
 }
 
-/** Asks for the camera or microphone. The other permissions are requested when they are first used. */
+/** Asks for the camera or microphone. True for the others: the browser asks when they are used. */
 export async function requestPermission(kind: Permission): Promise<boolean> {
   if (kind === 'location' || kind === 'album') return true
   try {

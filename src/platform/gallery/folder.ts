@@ -23,7 +23,7 @@ export function createFolderAccess(key: string, startIn: 'pictures' | 'documents
       return folder
     },
 
-    /** Opens the folder that the user chose earlier. The browser may ask for the permission again. */
+    /** Opens the folder that the user chose earlier. The browser may ask for permission again. */
     async open(): Promise<'authorized' | 'denied' | 'notDetermined'> {
       if (folder) return 'authorized'
       try {
@@ -37,7 +37,7 @@ export function createFolderAccess(key: string, startIn: 'pictures' | 'documents
         folder = chosen
         return 'authorized'
       } catch {
-        return 'notDetermined' // the tap was too long ago for a permission dialog
+        return 'notDetermined' // for example, the tap was too long ago for a permission dialog
       }
     },
 

@@ -10,7 +10,7 @@ import { createFolderAccess, isSupported } from './folder'
 export type { MediaType }
 
 export interface MediaRow {
-  /** Changes with every change of the file. */
+  /** Changes when the file does. */
   id: string
   type: MediaType
   /** In bytes. */
@@ -101,7 +101,7 @@ async function thumbnail(id: string, side: number): Promise<{ picture: Blob; dur
 
   const found = await videoThumbnail(file, side, THUMBNAIL_QUALITY)
   durations.set(id, found.duration)
-  void db.set(DURATIONS_KEY, durations).catch(() => {}) // read again after the next start
+  void db.set(DURATIONS_KEY, durations).catch(() => {}) // the device is full: read again after the next start
   return found
 }
 
@@ -118,8 +118,8 @@ function listedFile(id: string): { file: File; type: MediaType } {
 }
 
 /**
- * The phone's photos and videos, from a folder that the user grants access to; null if the browser doesn't
- * support this. Import it lazily, with the screen that shows them.
+ * The phone's photos and videos, from a folder that the user grants access to; null unless an Android browser
+ * supports this. Import it lazily, with the screen that shows them.
  */
 export const gallery = isSupported
   ? { openFolder: folder.open, chooseFolder: folder.choose, refresh, rows, albums, thumbnail, importFile }

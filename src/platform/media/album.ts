@@ -3,8 +3,8 @@ import * as files from '../files'
 import { platform } from '../system'
 
 /**
- * Saves an image or video for the user: on phones through the share sheet, otherwise as a download. Returns
- * where it went. On iOS, rejects with "no tap" if the share sheet needs a new tap.
+ * Saves an image or video for the user: on phones through the share sheet ("album", whatever the user chose there),
+ * otherwise as a download. On iOS, rejects with "no tap" if the share sheet needs a new tap.
  */
 export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promise<'album' | 'downloads'> {
   const data = await files.read(path)
@@ -19,7 +19,7 @@ export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promis
     } catch (error) {
       const { name } = error as Error
       if (name === 'AbortError') throw new PlatformError('saveToAlbum', 'cancel')
-      // The tap was too long ago for the share sheet. A download needs none, but on iOS it doesn't reach the photos.
+      // The tap was too long ago for the share sheet. A download needs no tap, but on iOS it isn't added to the photos.
       if (name === 'NotAllowedError' && platform === 'ios') throw new PlatformError('saveToAlbum', 'no tap')
     }
   }

@@ -13,7 +13,7 @@ const FORMATS: Record<CodeKind, ReadInputBarcodeFormat> = {
   Code128: 'Code128',
 }
 
-/** Maximum size of a camera frame: enough for a code that is held up to it, and fast on a slow phone. */
+/** Maximum size of a camera frame: enough for a code close to the camera, and fast on a slow phone. */
 const MAX_FRAME_PX = 1280
 /** Sizes at which a photo is scanned, in this order. A small code needs the full size, which is slow. */
 const PHOTO_SIZES_PX = [2000, Infinity]

@@ -30,14 +30,13 @@ export interface PickedVideo extends Picked {
 }
 
 /**
- * Lets the user choose or take photos. Browsers don't enforce `count`: a toast tells if there were more.
- * Unreadable photos, such as those still in the cloud, are skipped. Rejects with "cancel" if the chooser is
- * closed.
+ * Lets the user choose or take photos. Browsers don't enforce `count`: further photos are dropped, with a toast.
+ * Unreadable ones, such as those still in the cloud, are skipped. Rejects with "cancel" if the chooser is closed.
  */
 export async function chooseImages(o: {
   count: number
   from?: Source[]
-  /** Saves smaller copies, at most 1280 px per side. */
+  /** Saves copies with at most 1280 px per side, except of GIFs. */
   compressed?: boolean
 }): Promise<Picked[]> {
   const chosen = await chooseFiles({ accept: IMAGES, multiple: o.count > 1, capture: isCameraOnly(o.from) })
@@ -47,8 +46,8 @@ export async function chooseImages(o: {
 }
 
 /**
- * Lets the user choose photos and videos together: up to `count` of both if `mixed`, otherwise photos or one
- * video. A toast tells if something was left out, such as videos over `maxSize` bytes.
+ * Lets the user choose photos and videos in one dialog: up to `count` files if `mixed`, otherwise up to `count` photos
+ * or one video. A toast tells if something was left out, such as videos over `maxSize` bytes.
  */
 export async function chooseMedia(o: {
   count: number
@@ -67,7 +66,7 @@ export async function chooseMedia(o: {
 
 const isVideo = ({ type }: File): boolean => type.startsWith('video/')
 
-/** Saves files one by one. A toast tells how many failed, with `failureText`; if all did, it rejects. */
+/** Saves the first `count` files. A toast tells how many failed, with `failureText`; if all did, it rejects. */
 async function saveAll<T>(
   chosen: File[],
   count: number,
@@ -96,7 +95,7 @@ export async function savePhoto(file: File, compressed = false): Promise<Picked>
   return { path, size: (await files.info(path)).size, width, height }
 }
 
-/** Path of a copy of an image with at most 1280 px per side. */
+/** Path of a copy of an image with at most 1280 px per side; a GIF keeps its path. */
 export async function smallerCopy(path: string): Promise<string> {
   const { type } = await files.info(path)
   return type === 'image/gif' ? path : compressImage(path, COMPRESSION) // a copy would lose the animation

@@ -39,9 +39,9 @@ export interface Compression {
   /** Maximum size of the result. The aspect ratio is kept. */
   width?: number
   height?: number
-  /** The part to crop, in pixels of the original. */
+  /** The part to keep, in pixels of the original. */
   clip?: { left: number; top: number; width: number; height: number }
-  /** WebP is smaller by a quarter. Browsers that can't encode it write a JPEG. */
+  /** WebP is smaller by a quarter. In browsers that can't encode it, the result is a JPEG. */
   type?: 'jpg' | 'webp'
   /** Path of the result, as in `files.save`. */
   to?: string
@@ -101,7 +101,7 @@ export async function drawAndEncode(
   const context = canvas.getContext('2d')!
   context.fillStyle = '#fff' // transparent parts would be black in a JPEG
   context.fillRect(0, 0, width, height)
-  context.imageSmoothingQuality = 'high' // avoids aliasing when a photo shrinks to a fifth
+  context.imageSmoothingQuality = 'high' // avoids aliasing when a photo shrinks a lot
   draw(context)
 
   const format = type === 'webp' ? 'image/webp' : 'image/jpeg'

@@ -6,7 +6,7 @@ const CLOSE_AFTER_PX = 100
 
 /**
  * Pull down to close: moves the open viewer with the finger, and closes it if released after `CLOSE_AFTER_PX`. An
- * enlarged image, or one taller than the screen, is panned instead. Returns a function that ends this.
+ * enlarged or very tall image is panned instead. Returns a function that removes the gesture.
  */
 export function closeByPullDown(close: () => void): () => void {
   let start: Touch | null = null

@@ -30,8 +30,8 @@ export async function videoFrame(path: string, atMs: number, quality: number): P
 }
 
 /**
- * Metadata and poster of a chosen video. The poster is "" if it can't be drawn in time. All values are
- * empty if the browser can't play the format.
+ * Metadata and poster of a chosen video. The poster is "" if it can't be drawn in time. If the browser can't play the
+ * format, the numbers are 0 too.
  */
 export async function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {
   const unknown = { duration: 0, width: 0, height: 0, poster: '' }
@@ -85,7 +85,7 @@ async function withVideo<T>(
   // Without `crossOrigin`, a video from another server would taint the canvas.
   Object.assign(video, { muted: true, playsInline: true, preload: 'auto', crossOrigin: 'anonymous' })
   try {
-    // Waits for the metadata only: iOS loads frames when a player plays or seeks.
+    // Waits for the metadata only: iOS doesn't load frames until the player plays or seeks.
     const opened = waitForEvent(video, 'loadedmetadata', operation)
     video.src = url
     await opened

@@ -47,7 +47,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   const app = createApp(root)
   app.config.errorHandler = (error, _vm, info) => {
     print('error', `[${info}]`, error)
-    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // after a tap on a button
+    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // from the event handler that opened the page
   }
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = mergeHooks
   app.directive('focus', focusDirective)
@@ -67,7 +67,7 @@ function openAsLink(fullPath: string): void {
   const record = findRoute(fullPath)
   if (!record || record.opensByLink === false) return
 
-  record.load().catch(() => {}) // prefetch while the entry page loads; opening the page reports a failure
+  record.load().catch(() => {}) // prefetch while the entry page loads; a failure is reported when the page opens
   runtime.setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
 }
 
@@ -126,7 +126,7 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
   })
 }
 
-/** Offers a reload if the first page can't be loaded, because there is no page to go back to. The address is kept. */
+/** Offers a reload if the first page can't be opened, because there is no page to go back to. */
 async function offerRetry(): Promise<void> {
   await settled()
   if (stack.at(-1)!.vm) return

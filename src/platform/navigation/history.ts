@@ -61,8 +61,8 @@ export function showAddress(fullPath: string, depth: number): void {
 }
 
 /**
- * Adds one entry more than there are pages below, because system back also closes open layers. Chrome skips entries
- * that were added without a user gesture since the last press, so they are added ahead, and not after each press.
+ * Keeps one entry more than there are pages below the top one, because system back also closes open layers. Chrome's
+ * back button skips entries that were added without a user gesture since its last press, so they are added ahead.
  */
 function pushEntries(): void {
   while (position < neededPosition && !isHashChangePending()) {
@@ -81,7 +81,7 @@ function replaceEntry(): void {
  */
 const isHashChangePending = (): boolean => !history.state && location.href !== writtenAddress
 
-/** Leaves the app. If there is no earlier entry, as after a start from the home screen, the next press closes it. */
+/** Leaves the app. Without an earlier entry, as after a start from the home screen, the next back press closes it. */
 function leave(): void {
   isLeaving = position > 0
   history.go(-position || -1)

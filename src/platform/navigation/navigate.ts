@@ -32,14 +32,12 @@ let opening: { kind: NavigationKind; url: string; opened: Promise<boolean> } | n
 /** Pages that haven't opened yet. */
 const pending = new Set<{ url: string; cancel(): void }>()
 
-/** Registers the routes; other pages can't be opened. */
 export function register(records: RouteRecord[]): void {
   for (const record of records) (record.isLayer ? layers : routes).set(record.path, record)
 }
 
 export const findLayerRoute = (path: string): RouteRecord => layers.get(path)!
 
-/** The route of a URL, if it belongs to a page. */
 export function findRoute(url: string): RouteRecord | undefined {
   return routes.get(parseAddress(url).route)
 }
@@ -80,7 +78,7 @@ export async function prefetchPage(path: PagePath): Promise<void> {
   await afterStartup()
   await findRoute(path)!
     .load()
-    .catch(() => {}) // the tap tries again
+    .catch(() => {}) // opening the page tries again
 }
 
 /** Closes the top pages, but never the lowest one; rejects if there is only one. */

@@ -39,7 +39,6 @@ export const pageHooks = [
   'onShareMessage',
 ] as const
 
-/** Injection key for the page of a component. */
 export const pageKey: InjectionKey<Page> = Symbol('page')
 
 let pageCount = 0

@@ -5,7 +5,7 @@ import type { longPressDirective } from '../elements/longPress'
 
 export type NavigationKind = 'push' | 'redirect' | 'relaunch'
 
-/** Route table that the app extends with `path`, a union of all its pages: "pages/user/user" and so on. */
+/** The app extends this with `path`, the union of all its page paths: "pages/user/user" and so on. */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the app fills it
 export interface RouteTable {}
 
@@ -30,7 +30,7 @@ export interface LayerPlace {
 
 /** Settings of a page; all are optional. */
 export interface PageSettings {
-  /** The app's start page. Going back from it leaves the app. */
+  /** The page that the app starts with. */
   isEntry?: boolean
   /** False: can't be opened by its address, so a reload starts the app at its entry page. */
   opensByLink?: boolean
@@ -73,7 +73,6 @@ export interface PageHandle {
   readonly fullPath: PageUrl
   /** Decoded once. */
   readonly query: Record<string, string>
-  /** The page's component instance. */
   readonly vm: ComponentPublicInstance & Record<string, any>
   /** The page's root element, which scrolls. */
   readonly el: HTMLElement
@@ -108,7 +107,7 @@ declare module 'vue' {
     /** Once, after the first `onShow`, when elements can be measured. */
     onReady?(): void | Promise<void>
     onHide?(): void | Promise<void>
-    /** Once, when the page closes, without an `onHide` before it. */
+    /** Once, when the page closes. A visible page gets no `onHide` before it. */
     onUnload?(): void | Promise<void>
     /** Only for system back; returning true keeps the page open. */
     onBackPress?(): boolean | void
