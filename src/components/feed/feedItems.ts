@@ -14,7 +14,7 @@ export interface FeedCard {
   nickname: string
   /** The author's id. */
   addcode?: number
-  /** Set if a tap on the author doesn't open the post, but emits "author". */
+  /** If set, a tap on the author emits "author" instead of opening the post. */
   userId?: number | string
   likeCount: number
   isLiked: boolean

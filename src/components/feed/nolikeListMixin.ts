@@ -4,8 +4,8 @@ import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
 import { onUnmount } from '@/utils/page/onUnmount'
 
 /**
- * Removes a post from the page's lists when it is disliked or deleted. Disliked posts are also removed
- * whenever a list changes.
+ * Removes a post from the page's lists when the user marks it as "not interested", or when it turns out to be
+ * deleted. Marked posts are also removed whenever a list changes.
  */
 export const nolikeListMixin = defineComponent({
   created() {
@@ -18,7 +18,7 @@ export const nolikeListMixin = defineComponent({
   },
 
   methods: {
-    /** Names of the fields that hold posts. */
+    /** Names of the fields that may hold posts. A page can lack some of them. */
     getNolikeListKeys(): string[] {
       return ['postList', 'contentList']
     },
@@ -26,7 +26,7 @@ export const nolikeListMixin = defineComponent({
     removeNolikeFromLists(lordId: string | number): void {
       const id = String(lordId)
       const removed = this._nolikeFields().filter((field) => this._removeFromList(field, new Set([id])))
-      // Later posts have moved up on the server: `pagedListMixin` loads the gap.
+      // The later posts have moved up on the server, so `pagedListMixin` reloads the page with the gap.
       if (removed.length) (this as { removeListRows?(id: string): void }).removeListRows?.(id)
     },
 

@@ -33,8 +33,8 @@ interface CardList {
 }
 
 /**
- * Opens the player. It continues with the other videos of `list` (`feed` is "video" for the list of the video
- * tab), or with recommended videos.
+ * Opens the player, where the user can swipe through the videos of `list`, or else through recommended ones.
+ * `feed` is "video" for the list of the video tab.
  */
 export function openVideo(card: FeedCard, list?: CardList, feed?: 'video'): void {
   if (isOpeningPage()) return

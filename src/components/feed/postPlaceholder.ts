@@ -19,10 +19,7 @@ export function setPostPlaceholder(post: PostPlaceholder): void {
   tapped = post
 }
 
-/**
- * The placeholder of this post, or null. Can be taken once, because the user and the likes may have changed
- * by the next visit.
- */
+/** The placeholder of this post, or null. Can be taken once: by the next visit it may be out of date. */
 export function takePostPlaceholder(id: string | number): PostPlaceholder | null {
   if (String(tapped?.id) !== String(id)) return null
 

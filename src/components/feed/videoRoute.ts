@@ -17,7 +17,7 @@ events.on('bz:logout', () => {
   loading.clear()
 })
 
-/** URL of the video page for this platform, without empty query fields. */
+/** URL of the video page for this platform. */
 export function videoDetailUrl(query: string | Record<string, unknown> = ''): PageUrl {
   const page = device.info().platform === 'ios' ? '/pages/info/video_ios' : '/pages/info/video_android'
   if (typeof query !== 'string') return pageUrl(page, query)
@@ -33,7 +33,7 @@ export function prefetchPostDetail(postId: Id): Promise<Detail> | null {
   if (loading.has(id)) return loading.get(id)!
 
   const detail: Promise<Detail> = load(id).then((loaded) => {
-    const isWanted = loading.get(id) === detail // false once the post was read, or cleared by a logout
+    const isWanted = loading.get(id) === detail // false if a page has taken it, or after a logout
     if (!isWanted) return loaded
 
     loading.delete(id)
@@ -59,7 +59,7 @@ function store(id: string, detail: PostDetail): void {
   if (details.size > MAX_PREFETCHED) details.delete(oldest!)
 }
 
-/** Takes the prefetched post, or its running request. The next visit loads the post again. */
+/** Returns the prefetched post or its running request, and forgets it: the next visit loads the post again. */
 export function readPrefetchedPostDetail(postId: Id): PostDetail | Promise<Detail> | null {
   const id = String(postId ?? '')
   const detail = details.get(id) ?? loading.get(id) ?? null

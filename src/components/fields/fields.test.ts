@@ -149,7 +149,7 @@ test('an entry can be confirmed while its children still load', async () => {
 test.each([
   { now: '2026-12-31T10:00', timed: false, start: '2026-12-31', end: '2027-01-01' },
   { now: '2027-01-31T23:20', timed: true, start: '2027-02-01 00:00', end: '2027-02-01 01:00' },
-  { now: '2026-03-28T01:20', timed: true, start: '2026-03-29 02:00', end: '2026-03-29 03:00' }, // clocks skip 02:00
+  { now: '2026-03-28T01:20', timed: true, start: '2026-03-29 02:00', end: '2026-03-29 03:00' }, // summer time skips 02:00
 ])('by default a period lasts from $start to $end', async ({ now, timed, start, end }) => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] })

@@ -50,7 +50,7 @@ export function withFirst(place: LocationItem | null, list: LocationItem[]): Loc
 
 export const coordinatesText = (lat: number, lng: number): string => `${lat.toFixed(4)}, ${lng.toFixed(4)}`
 
-/** Whether the map service refuses all requests, such as for an invalid key. */
+/** Whether the map service refuses all requests, for example because of an invalid key. */
 export function isMapServiceRefusal(error: unknown): boolean {
   const { status, message = '' } = (error ?? {}) as { status?: number; message?: string }
   return status === 111 || status === 112 || /签名|sign|key/i.test(message)

@@ -22,13 +22,13 @@ export interface Homepage extends Omit<InstanceType<typeof homepageMixin>, `$${s
 /** Scroll position from which the sticky bar replaces the header's buttons. */
 const STICKY_THRESHOLD_PX = 50
 const MIN_PROBE_INTERVAL_MS = 1000
-/** Maximum time that the tabs stay hidden until the probes reply, so that none disappears under the finger. */
+/** The tabs are hidden until the probes reply, so that none disappears under the finger, but at most this long. */
 const MAX_SETTLING_MS = 600
 
-/** Visible optional tabs by user, so that the tabs appear at once on the next visit. */
+/** Visibility of the optional tabs by owner, so that the tabs appear at once on the next visit. */
 const knownTabs = new Map<string, Record<OptionalTab, boolean>>()
 
-/** State of a homepage, for `HomepageLayout`: the user and the visible tabs. */
+/** State of a homepage, for `HomepageLayout`: its owner and the visible tabs. */
 export const homepageMixin = defineComponent({
   mixins: [
     stickyHeaderMixin({
@@ -45,7 +45,7 @@ export const homepageMixin = defineComponent({
       recordFailed: false,
       activeTab: 'lord' as HomepageTab,
       shownTabs: { zhan: true, pro: true, active: true } as Record<OptionalTab, boolean>,
-      /** The probes have replied, or took too long. */
+      /** Until then, the tabs are hidden. */
       areTabsSettled: false,
       /** First pages of lists that the probes have loaded. */
       firstPages: {} as Partial<Record<HomepageTab, Page<any>>>,

@@ -28,7 +28,7 @@ export function hasRows(page: CountedPage | null | undefined): boolean {
   return Number(page?.total) > 0 || (Array.isArray(page?.list) && page.list.length > 0)
 }
 
-/** Looks for activities that the user has organised or attended. */
+/** Looks for activities that the user organises or has signed up for. */
 export async function probeActivityTabHasContent(userId: Id): Promise<TabContent> {
   if (!userId) return null
   try {

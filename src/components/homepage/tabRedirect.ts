@@ -4,7 +4,7 @@ import { isHomepageTab } from './tabs'
 
 type HomepagePath = '/pages/mine/mine' | '/pages/user/user'
 
-/** URL of a homepage with a tab. Keeps only the parameters of a legacy query that the page still uses. */
+/** URL of a homepage with a tab. Of the legacy query, only the parameters in `kept` remain. */
 export function homepageTabUrl(
   page: HomepagePath,
   tab: string,

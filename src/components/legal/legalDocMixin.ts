@@ -104,7 +104,7 @@ export const legalDocMixin = defineComponent({
       try {
         storage.set(KEY_PREFIX + code, { ts: Date.now(), data })
       } catch {
-        // the document is shown all the same, and fetched again next time
+        // the document is shown anyway, and fetched again next time
       }
     },
   },

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import MasonryColumn from './MasonryColumn.vue'
 
-/** A row is its own id and begins with its height in px. */
+/** Text and key of a row, such as "300 a": its height in px, and a name. */
 type Row = string
 
 let isHidden = false

@@ -11,7 +11,7 @@ const PICTURE_WIDTH_PX = 82
 /** An activity from the server. Some endpoints lack fields or use other names for the time. */
 export type AttendedActivity = Partial<ActivityHistoryItem> & { createTime?: string; activityTime?: string }
 
-/** Timeline entries for the activities that a user has attended. */
+/** Timeline entries for the activities that a user has signed up for, past and coming. */
 export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[] =>
   activities.map((activity) => {
     const time = activity.startTime || activity.createTime || ''

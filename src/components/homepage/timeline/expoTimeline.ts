@@ -10,7 +10,7 @@ const NO_PICTURE = '/static/img/createitemimg.png'
 const PICTURE_HEIGHT_PX = 100
 const MAX_FAVOURITES = 3
 
-/** The category of an exhibition, which counts for a user's preferences. */
+/** The field of an exhibition that shows a user's preferences: its category. */
 export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
 
 const validDate = (date: Date): Date | undefined => (isNaN(date.getTime()) ? undefined : date)

@@ -16,7 +16,7 @@ export async function loadViewedExpos(userId: Id, page: number): Promise<ListPag
   return { rows: list, hasMore: data?.hasMore ?? list.length >= PAGE_SIZE }
 }
 
-/** Exhibitions that show a user's preferences: the latest published ones, then the latest viewed ones. */
+/** Exhibitions that show a user's preferences: the latest that they published, then the latest that they viewed. */
 export async function loadPreferenceExpos(userId: Id): Promise<Categorised[]> {
   const lists = await Promise.all([
     listOrEmpty(() => fetchUserExhibitions(userId, 1, PREFERENCE_SAMPLE_SIZE), '获取发布展会类别失败'),
