@@ -2,7 +2,7 @@ import { ContentType } from '@/api/records'
 import type { PagePath } from '@/platform/navigation'
 import type { FeedCard } from './feedItems'
 import { type PostPlaceholder, setPostPlaceholder } from './postPlaceholder'
-import { setPlaylist, type PlaylistOrder } from './playlist'
+import { setPlaylist, type FeedSeed } from './playlist'
 import { isOpeningPage, openPage } from '@/utils/page/open'
 import { prefetchPostDetail, videoDetailUrl } from './videoRoute'
 
@@ -29,7 +29,7 @@ interface CardList {
   /** Next page to load. */
   page: number
   hasMore: boolean
-  order?: PlaylistOrder
+  order?: FeedSeed
 }
 
 /**

@@ -3,13 +3,13 @@ import type { FeedQuery } from '@/api/home'
 /** The loaded videos of a list, and its next page. */
 export interface Playlist {
   ids: string[]
-  order: PlaylistOrder
+  order: FeedSeed
   page: number
   hasMore: boolean
 }
 
 /** Identifies the order of a shuffled feed. */
-export type PlaylistOrder = Pick<FeedQuery, 'scene' | 'seed'>
+export type FeedSeed = Pick<FeedQuery, 'scene' | 'seed'>
 
 let opened: Playlist | null = null
 

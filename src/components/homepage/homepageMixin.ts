@@ -2,13 +2,13 @@ import { defineComponent, type PropType } from 'vue'
 import type { Page } from '@/api/records'
 import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 import { type HomepageOwner, homepageOwner, type HomepageRecord } from './owner'
-import type { TabContent } from './probes'
+import type { HasContent } from './probes'
 import { HOMEPAGE_TABS, type HomepageTab, isHomepageTab } from './tabs'
 import { msSince } from '@/utils/msSince'
 
 /** Tabs that are hidden if they are empty. */
 type OptionalTab = Extract<(typeof HOMEPAGE_TABS)[number], { mayBeEmpty: true }>['key']
-type Probes = Record<OptionalTab, () => Promise<TabContent>>
+type Probes = Record<OptionalTab, () => Promise<HasContent>>
 
 /** Methods of the page that the mixin calls. */
 export interface HomepageHost {
@@ -116,7 +116,7 @@ export const homepageMixin = defineComponent({
       knownTabs.set(this.userId, { ...this.shownTabs })
     },
 
-    setTabVisibility(key: OptionalTab, hasContent: TabContent): void {
+    setTabVisibility(key: OptionalTab, hasContent: HasContent): void {
       if (hasContent !== null) this.shownTabs[key] = hasContent
       if (!this.isTabVisible(this.activeTab)) this.switchTab('lord')
     },

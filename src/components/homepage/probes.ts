@@ -4,7 +4,7 @@ import { logger } from '@/utils/logger'
 import { type ApiResponse, withInlineErrors } from '@/utils/request'
 
 /** Whether a tab has content; null if unknown. */
-export type TabContent = boolean | null
+export type HasContent = boolean | null
 
 interface CountedPage {
   list?: unknown
@@ -14,7 +14,7 @@ interface CountedPage {
 /** Requests a page of a tab's list. Errors are quiet, because the tab itself will show them. */
 export async function probeTabHasContent(
   fetcher: () => Promise<ApiResponse<CountedPage | null>>,
-): Promise<TabContent> {
+): Promise<HasContent> {
   try {
     const reply = await withInlineErrors(fetcher)
     return reply?.code === 0 ? hasRows(reply.data) : null
@@ -29,7 +29,7 @@ export function hasRows(page: CountedPage | null | undefined): boolean {
 }
 
 /** Looks for activities that the user organises or has signed up for. */
-export async function probeActivityTabHasContent(userId: Id): Promise<TabContent> {
+export async function probeActivityTabHasContent(userId: Id): Promise<HasContent> {
   if (!userId) return null
   try {
     const [page, history] = await Promise.all([

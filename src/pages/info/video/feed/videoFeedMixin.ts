@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { type FeedQuery, homeApi } from '@/api/home'
 import { ContentType } from '@/api/records'
-import type { Playlist, PlaylistOrder } from '@/components/feed/playlist'
+import type { Playlist, FeedSeed } from '@/components/feed/playlist'
 import { logger } from '@/utils/logger'
 import { withTimeout } from '@/utils/withTimeout'
 
@@ -22,7 +22,7 @@ export const videoFeedMixin = defineComponent({
     return {
       /** "feed": the video tab; "tuijian": the videos among the recommended posts. */
       videoFeedMode: 'tuijian' as 'tuijian' | 'feed',
-      videoFeedOrder: {} as PlaylistOrder,
+      videoFeedOrder: {} as FeedSeed,
       /** The opened video, and its index in the list from which it was opened; -1: unknown. */
       videoFeedPinnedId: '',
       videoFeedHintIndex: -1,
