@@ -2,7 +2,10 @@ import { PlatformError } from './errors'
 
 const MAX_UNPACKED_BYTES = 100 * 1024 * 1024
 
-/** Unpacks a zip archive into memory, by file name. No name in it can lead to a path on the device (zip slip). */
+/**
+ * Unpacks a zip archive into memory, by file name. It writes no files, so a name such as "../x" can't overwrite any
+ * (zip slip).
+ */
 export async function unpack(
   archive: Blob,
   isWanted?: (name: string) => boolean,

@@ -24,7 +24,7 @@ export function onUnhandledRejection(listener: (reason: unknown) => void): void 
   })
 }
 
-/** Replaces passwords, tokens, codes and phone numbers by "***", at any depth. Returns a copy. */
+/** Returns a copy with "***" instead of passwords, tokens, login codes, phone numbers and the like, at any depth. */
 export function redact(value: unknown, ancestors: unknown[] = []): unknown {
   if (typeof value === 'string') return redactText(value)
   if (typeof value === 'number') return redactText(`${value}`) === `${value}` ? value : '***'

@@ -30,7 +30,7 @@ function isInChina(latitude: number, longitude: number): boolean {
   return latitude > 0.8293 && latitude < 55.8271 && longitude > 72.004 && longitude < 137.8347
 }
 
-/** The published formula: a linear part plus sine waves, in degrees from 105° east, 35° north. */
+/** The published formula. `x` and `y` are the degrees east of 105° E and north of 35° N. */
 function shiftInMetres(x: number, y: number): { north: number; east: number } {
   const wave = (phase: number, amplitude: number) => (amplitude * 2 * Math.sin(phase * Math.PI)) / 3
   const common = wave(6 * x, 20) + wave(2 * x, 20)

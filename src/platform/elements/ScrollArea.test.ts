@@ -28,7 +28,7 @@ test('an area with `keepsEnd` follows its end while rows get their heights, unti
   scroll()
   expect(area.scrollTop).toBe(600)
 
-  // Rows above turn out shorter, which moves the area, and the last ones taller.
+  // Rows above turn out shorter, which changes the scroll position, and the last ones taller.
   contentPx = 1500
   scroll(500)
   notifyResize()

@@ -11,8 +11,8 @@ import { offerReloadIfStale, showChunkLoadError } from '../chunkLoadError'
 
 /**
  * Lazy-loads a layer that opens at a tap. With `v-if`, it loads at the tap. With `visible`, in `LazyLayers`, it loads
- * when the page is idle, because iPhones open the photo album only right within a tap. If loading fails, it emits
- * "cancel", "close" and "update:visible", so that the next tap tries again.
+ * when the page is idle: if a tap had to wait for a download, iPhones would no longer open the photo album. If an open
+ * layer fails to load, it emits "cancel", "close" and "update:visible", so that the next tap tries again.
  */
 export function lazyLayer<Layer extends Component>(load: () => Promise<{ default: Layer }>): Layer {
   const loaded = shallowRef<Layer>()

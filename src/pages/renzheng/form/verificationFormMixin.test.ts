@@ -59,7 +59,7 @@ test('a photo counts once it is uploaded; a failed upload restores the previous 
 
   const choosing = form.choosePhoto('idcardFront')
   await vi.waitFor(() => expect(form.form.idcardFront).toEqual({ path: '_doc/2.jpg', src: '' }))
-  await form.choosePhoto('idcardBack') // one side at a time
+  await form.choosePhoto('idcardBack') // ignored while the front is uploading
   expect(uploadDocument).toHaveBeenCalledOnce()
   upload.give('')
   await choosing

@@ -29,9 +29,9 @@ export interface FormSpec<OwnForm extends Form> {
   extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
   /** The request to send, and the first error in the form. */
   application: (form: OwnForm) => { request: object; fieldError: FieldError | undefined }
-  /** Statuses that allow no application, with the banner and the answer to a tap on the button. */
+  /** Statuses in which the user can't apply, with the banner and the message after a tap on the button. */
   blockedStatuses: Record<number, { banner: string; answer: string }>
-  /** Groups of photos. The user uploads one photo of a group at a time. */
+  /** Photos by group: while one is uploading, the user can't choose another one of its group. */
   photos: { names: string[]; failText: string }[]
 }
 
@@ -93,7 +93,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       async loadApplication(): Promise<void> {
         await this.loadAuthStatus()
         if (this.renzhengStatus === VERIFICATION.rejected) await this.restoreRejectedApply()
-        // The application has arrived, maybe without a reply: deletes the draft with its documents.
+        // The server has the application, even if its reply was lost: deletes the draft with the personal data.
         else if (blocksApplication(this.renzhengStatus)) this.formSaved(0)
       },
 

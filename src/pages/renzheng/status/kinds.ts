@@ -13,7 +13,7 @@ export interface VerificationKind {
   field: keyof RenzhengStatus
   title: string
   line: string
-  /** Icon beside the avatar. */
+  /** Icon at the corner of the avatar. */
   icon: string
   states: Texts
   /** Message above the content, by status. */
@@ -27,7 +27,7 @@ const { none, inReview, verified, rejected } = VERIFICATION
 
 export const textOf = (texts: Texts, state: number): string => texts[state] ?? texts[none]
 
-/** Texts of buttons and tags that lead to a form. */
+/** Texts of the button to apply, and of the tags in the overview. */
 export const APPLY_TEXTS: Texts = {
   [none]: '去认证',
   [inReview]: '审核中',
