@@ -12,7 +12,7 @@ import { returnTo } from '@/utils/page/goBack'
 import { showFailure } from '@/utils/request/showFailure'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { VERIFICATION } from '#shared/states'
-import { authStatusMixin } from '../status/authStatusMixin'
+import { verificationStatusMixin } from '../status/verificationStatusMixin'
 import { OVERVIEW_PAGE, blocksApplication } from '../status/kinds'
 import { type DocumentPhoto, noPhoto, uploadDocument } from './documentPhotos'
 import { lastApplication } from './lastApplication'
@@ -47,7 +47,12 @@ const BUTTON_TEXTS: Record<number, string> = {
  */
 export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnForm>) =>
   defineComponent({
-    mixins: [authStatusMixin, localDraftMixin(`renzheng_${spec.kind}`), submitGuardMixin, confirmDialogMixin],
+    mixins: [
+      verificationStatusMixin,
+      localDraftMixin(`renzheng_${spec.kind}`),
+      submitGuardMixin,
+      confirmDialogMixin,
+    ],
 
     data() {
       return {

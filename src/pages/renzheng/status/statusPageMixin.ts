@@ -6,13 +6,13 @@ import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
 import { openPage } from '@/utils/page/open'
 import { withInlineErrors } from '@/utils/request'
 import { VERIFICATION } from '#shared/states'
-import { authStatusMixin } from './authStatusMixin'
+import { verificationStatusMixin } from './verificationStatusMixin'
 import type { VerificationKind } from './kinds'
 
 /** Status page of one verification, with a button to apply. */
 export const statusPageMixin = (kind: VerificationKind) =>
   defineComponent({
-    mixins: [authStatusMixin],
+    mixins: [verificationStatusMixin],
 
     data() {
       return { userInfo: getUserInfo() ?? ({} as LoggedInUser) }

@@ -6,7 +6,7 @@ import { withInlineErrors } from '@/utils/request'
 import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
 
 /** For pages that depend on the user's verification status. They start with the cached one. */
-export const authStatusMixin = defineComponent({
+export const verificationStatusMixin = defineComponent({
   data() {
     return { authStatus: knownRenzhengStatus(), authFailed: false }
   },
