@@ -34,9 +34,8 @@ export const loginMixin = defineComponent({
       isLeaving: false,
       showSliderCaptcha: false,
       sliderCaptchaPassed: false,
-      /** The action to run after the captcha. */
       pendingSliderAction: null as (() => void) | null,
-      /** Session when the request was sent, maybe of a previous user. */
+      /** Token and user id when the request was sent, to notice a new session. */
       _tokenBefore: '',
       _userBefore: '',
     }
@@ -56,7 +55,7 @@ export const loginMixin = defineComponent({
   onShow() {
     networkState.initNet()
     networkState.setOfflineToastSuppressed(false)
-    // The page was covered when it should have closed.
+    // After the login, the user opened another page, and has now come back.
     if (this.isLeaving) void this.smartNavigate(this.redirectUrl || HOME_PAGE)
   },
 
@@ -95,7 +94,7 @@ export const loginMixin = defineComponent({
       this.stepLater(() => action?.(), ACTION_DELAY_MS)
     },
 
-    /** Sends a request with a loading layer. Resolves to undefined after a failure, which the user has seen. */
+    /** Sends a request behind a loading overlay. Resolves to undefined after a failure, which the user has seen. */
     async send<T>(
       path: string,
       fields: object,

@@ -24,10 +24,10 @@ export const sessionListMixin = defineComponent({
       loading: false,
       /** Loading has failed, and there are no rows to show. */
       sessionsFailed: false,
-      /** Whether older conversations follow, and how many pages are loaded. */
       hasMoreSessions: false,
+      /** How many pages to load. Each request starts with the first one. */
       sessionPages: 1,
-      /** The last request has failed. */
+      /** The last request for conversations has failed. */
       moreFailed: false,
       /** Guards against race conditions: the reply to an earlier request is dropped. */
       _latestSessionsRequest: 0,

@@ -66,7 +66,7 @@ export function noticeRow(
   }
 }
 
-/** Server time in ms; 0 if it is invalid. */
+/** A time from the server, in ms; 0 if it is invalid. */
 export const parseTime = (value: unknown): number => parseMoment(value).getTime() || 0
 
 export function toSessionRecord(session: ChatSession): SessionRecord {
@@ -96,7 +96,7 @@ export function orderRows(
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
-/** "09:05" today, "昨天", then "03-07". Other texts are cut to the length of a date. */
+/** "09:05" for today, "昨天" for yesterday, otherwise "03-07". An invalid time is cut to 10 characters. */
 export function formatSessionTime(value: unknown, now = new Date(reactiveNow())): string {
   const time = parseTime(value)
   if (!time) return String(value ?? '').slice(0, 10)
@@ -105,14 +105,14 @@ export function formatSessionTime(value: unknown, now = new Date(reactiveNow()))
   if (date.toDateString() === now.toDateString())
     return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
-  const noon = new Date(now.getFullYear(), now.getMonth(), now.getDate(), 12) // safe after a day of 23 hours
+  const noon = new Date(now.getFullYear(), now.getMonth(), now.getDate(), 12) // safe when the clocks change
   if (date.toDateString() === new Date(noon.getTime() - DAY_MS).toDateString()) return '昨天'
   return `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 
 /**
- * Time of a row by the phone's clock. The server's text follows the date in China, and is outdated in the
- * cache.
+ * Text for a row's time, by the phone's clock. The server's text (`time`) follows the date in China, and may be
+ * outdated in the cache.
  */
 export const sessionTime = ({ timestamp, time }: CentreRow, now?: Date): string =>
   timestamp ? formatSessionTime(timestamp, now) : time

@@ -128,8 +128,8 @@ export const conversationMixin = defineComponent({
     },
 
     /**
-     * Checks for new messages. Until the conversation is known, any message may be its first one. Messages
-     * that arrive during the opening may be missing in its reply, so another check follows.
+     * Checks for new messages. Until the conversation's id is known, any message may belong to it. Messages that
+     * arrive while it is opened may be missing from the reply, so another check follows.
      */
     async syncMessages(sessionId?: number): Promise<void> {
       if (this.refusal) return
@@ -169,8 +169,8 @@ export const conversationMixin = defineComponent({
     },
 
     /**
-     * Scrolls to a message and highlights it for a while. Loads older pages until it is listed, or else the
-     * messages around it.
+     * Scrolls to a message and highlights it for a while. If it isn't listed, loads some older pages, and if that
+     * isn't enough, the messages around it.
      */
     async jumpToMessage(messageId: string, highlightMs: number): Promise<void> {
       const isListed = () => this._list().some((message) => String(message.messageId) === messageId)

@@ -3,7 +3,7 @@ import type { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
 import type { chatMediaSendMixin } from './sending/chatMediaSendMixin'
 
-/** Members that a chat page provides for `conversationMixin` and `chatMediaSendMixin`. */
+/** Members that each chat page defines itself, in addition to its mixins. */
 export interface ConversationHost {
   /**
    * Looks up the conversation and sets `sessionId` if it exists. Returns false after a failure: the next

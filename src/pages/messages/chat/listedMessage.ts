@@ -39,7 +39,7 @@ export const newChatClientMsgId = (): string => `c${Date.now()}${randomBase36(6)
 /** Type and content of a message to send. */
 export type OutgoingMessage = Pick<ListedMessage, 'messageType'> & Partial<ListedMessage>
 
-/** Optimistic record of an own message, listed before the server has it. */
+/** A new message of the user, listed before the server has it (optimistic update). */
 export function newMessage(
   sessionId: number | null,
   quote: ChatQuote | null,

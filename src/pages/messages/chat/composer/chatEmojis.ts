@@ -1,4 +1,3 @@
-/** Emoji for chats: faces, hands, devices and hearts. */
 export const chatEmojis = [
   ...['😀', '😃', '😄', '😁', '😆', '😅', '🤣', '😂', '🙂', '😉', '😊', '😇'],
   ...['🥰', '😍', '🤩', '😘', '😗', '😚', '😋', '😛', '😜', '🤪', '😝', '🤑'],

@@ -20,7 +20,7 @@ import {
 import { removeFromOutbox, outboxOf } from '../sending/outbox'
 
 const PAGE_SIZE = 20
-/** Error code: the user isn't a member of the conversation, or not any more. */
+/** Error code of a refusal: here, the user isn't a member (any more), or the group was dissolved. */
 const NOT_A_MEMBER = 460
 /** Catch-up limit: if more pages were missed, the list restarts with the newest messages. */
 const MAX_CATCH_UP_PAGES = 10
@@ -82,7 +82,7 @@ export const historyMixin = defineComponent({
   },
 
   methods: {
-    /** Read receipt: reports the newest listed message. Messages still on their way don't count as read. */
+    /** Read receipt up to the newest loaded message: later ones don't count as read. */
     markMessagesRead(): void {
       const seenId = this._newestReceivedId
       if (!this._isShown || !this.sessionId || seenId <= this._seenId) return
@@ -183,7 +183,7 @@ export const historyMixin = defineComponent({
     },
 
     /**
-     * Fetches new messages and recalls. One check runs at a time; a call during a check starts another one,
+     * Fetches new messages and recalls. One check runs at a time; a call during a check queues another one,
      * and resolves after it.
      */
     async checkNewMessages(): Promise<void> {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ListedMessage } from '../listedMessage'
 import { inServerOrder, mergeNewest, prependOlder } from './messageList'
 
-/** "7": a message of another user; "7c1": an own one on the server; "c1": an own one that isn't sent. */
+/** "7": a message of another user; "7c1": the user's own, on the server; "c1": the user's own, not sent yet. */
 function message(name: string): ListedMessage {
   const [, id, clientMsgId] = /^(\d*)(c\d+)?$/.exec(name)!
   return {

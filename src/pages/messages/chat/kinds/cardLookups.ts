@@ -62,6 +62,7 @@ export async function loadContactWorks(message: ListedMessage): Promise<void> {
   message._contactWorks = (data?.works ?? []).slice(0, MAX_WORKS).map((work) => resolveMediaUrl(work))
 }
 
+/** Loads the number of members of a group, and its picture. */
 export async function loadGroupCount(message: ListedMessage): Promise<void> {
   const groupId = getCardDesc(message.content)
   if (message._groupCount !== undefined || !/^\d+$/.test(groupId)) return

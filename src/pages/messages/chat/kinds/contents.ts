@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@/api/chat'
 import type { ShareCardMeta } from '@/utils/sharer/cards'
 
-// Messages other than plain text have a content of several parts, joined by "|".
+// The content of cards, files and voice messages has several parts, joined by "|".
 
 const part = (content: string | undefined, index: number): string => content?.split('|')[index] ?? ''
 

@@ -48,7 +48,6 @@ export const chatMediaSendMixin = defineComponent({
   },
 
   methods: {
-    /** Restores the draft of the conversation. */
     restoreInputText(): void {
       this.inputText = getFieldDraft(this.conversationKey)
     },

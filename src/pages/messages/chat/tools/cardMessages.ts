@@ -5,8 +5,6 @@ import { cardText } from '@/utils/sharer/cards'
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { OutgoingMessage } from '../listedMessage'
 
-// Card messages for exhibitions, users and groups.
-
 export const exhibitionCard = ({ id, name, title, coverImage, imgs }: Exhibition): OutgoingMessage =>
   card(MESSAGE.share, `${cardText(name || title)}|${id}|exhibition`, firstImageUrl(coverImage || imgs))
 
