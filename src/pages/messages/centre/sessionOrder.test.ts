@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatSession } from '@/api/chat'
-import { formatSessionTime, noticeRow, orderRows, sessionTime, toSessionRecord } from './sessionOrder'
+import { formatSessionTime, noticeRow, orderRows, formatRowTime, toSessionRecord } from './sessionOrder'
 
 const session = (name: string, row: Partial<ChatSession>) =>
   toSessionRecord({ sessionId: name, name, ...row } as unknown as ChatSession)
@@ -38,7 +38,7 @@ test.each([
 
 test('the time of a cached conversation follows the date', () => {
   const row = session('', { time: '23:50', timestamp: new Date(2026, 11, 31, 23, 50).getTime() })
-  expect(sessionTime(row, new Date(2026, 11, 31, 23, 59))).toBe('23:50')
-  expect(sessionTime(row, new Date(2027, 0, 1, 0, 1))).toBe('昨天')
-  expect(sessionTime(session('', { time: '刚刚' }))).toBe('刚刚')
+  expect(formatRowTime(row, new Date(2026, 11, 31, 23, 59))).toBe('23:50')
+  expect(formatRowTime(row, new Date(2027, 0, 1, 0, 1))).toBe('昨天')
+  expect(formatRowTime(session('', { time: '刚刚' }))).toBe('刚刚')
 })

@@ -114,5 +114,5 @@ export function formatSessionTime(value: unknown, now = new Date(reactiveNow()))
  * Text for a row's time, by the phone's clock. The server's text (`time`) follows the date in China, and may be
  * outdated in the cache.
  */
-export const sessionTime = ({ timestamp, time }: CentreRow, now?: Date): string =>
+export const formatRowTime = ({ timestamp, time }: CentreRow, now?: Date): string =>
   timestamp ? formatSessionTime(timestamp, now) : time

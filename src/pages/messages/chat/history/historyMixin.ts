@@ -21,7 +21,7 @@ import { removeFromOutbox, outboxOf } from '../sending/outbox'
 
 const PAGE_SIZE = 20
 /** Error code of a refusal: here, the user isn't a member (any more), or the group was dissolved. */
-const NOT_A_MEMBER = 460
+const REFUSED = 460
 /** Catch-up limit: if more pages were missed, the list restarts with the newest messages. */
 const MAX_CATCH_UP_PAGES = 10
 /** Age up to which a message may still be recalled: the server allows 90 s, and clocks differ. */
@@ -217,7 +217,7 @@ export const historyMixin = defineComponent({
       } catch (error) {
         this._checksRecalls ||= checksRecalls
         this.syncFailed = error instanceof PlatformError
-        if (error instanceof ApiError && error.code === NOT_A_MEMBER) this.refusal = error.message
+        if (error instanceof ApiError && error.code === REFUSED) this.refusal = error.message
         logger.warn('[poll] 检查新消息失败:', error)
       }
     },

@@ -53,9 +53,9 @@ export function datedFileName(name: string, date = serverDate()): string {
 
 /** "1.5MB · 2026-03-05" */
 export const fileSizeAndDate = ({ size, modified }: { size: number; modified: number }): string =>
-  [fileSize(size), modified && isoDate(new Date(modified))].filter(Boolean).join(' · ')
+  [formatFileSize(size), modified && isoDate(new Date(modified))].filter(Boolean).join(' · ')
 
-export function fileSize(bytes: number): string {
+export function formatFileSize(bytes: number): string {
   if (bytes <= 0) return '0KB'
   if (bytes < 1024) return `${bytes}B`
   return bytes < MB ? `${(bytes / 1024).toFixed(1)}KB` : `${(bytes / MB).toFixed(1)}MB`
