@@ -13,7 +13,7 @@ test('forwarding again after a lost reply sends no second message, after a reply
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const arrived = new Set<string>()
-  let lostReplies = 2 // also the reply to the automatic retry
+  let lostReplies = 2 // to the first request and to its automatic retry
   fakeServer(({ path, body }) => {
     if (path === '/open/chat/private') return ok({ sessionId: 2 })
     if (path !== '/open/chat/send') return ok({ list: [], hasMore: false })

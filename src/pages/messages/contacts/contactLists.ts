@@ -3,7 +3,7 @@ import { userApi } from '@/api/user'
 
 export type ContactTab = 'friends' | 'pending' | 'following' | 'fans'
 
-/** A list of contacts, with its texts when it is empty. */
+/** How to load a list of contacts, and its texts for when it is empty. */
 interface ContactList {
   load(userId: Id, page: number, pageSize: number): Promise<{ data: Page<User> | null }>
   empty: string

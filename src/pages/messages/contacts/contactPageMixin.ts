@@ -21,7 +21,7 @@ export const contactPageMixin = defineComponent({
       targetUserId: '',
       list: [] as User[],
       page: 1,
-      /** Users whose follow request is running. */
+      /** Users whom a running request follows or unfollows. */
       busyIds: new Set<User['userId']>(),
     }
   },

@@ -8,7 +8,7 @@ export const messageUnreadMixin = defineComponent({
   data() {
     return {
       tabUnread: { new: 0, zan: 0, pinglun: 0 },
-      /** Number of the latest request. Guards against race conditions: earlier replies are dropped. */
+      /** Guards against race conditions: the reply to an earlier request is dropped. */
       _tabUnreadSeq: 0,
     }
   },

@@ -3,7 +3,7 @@ import type { NoticeKind } from '../centre/sessionOrder'
 import type { PageUrl } from '@/platform/navigation'
 import { linkedPage, resolveAppUrl, WEB_PAGES } from '@/utils/page/appLinks'
 
-/** Notices link to pages with or without a trailing "/", which only makes a difference for posts. */
+/** Web paths with and without a trailing "/": only "/info/txt" and "/info/txt/" are different pages. */
 const NOTICE_PAGES = {
   ...Object.fromEntries(Object.entries(WEB_PAGES).map(([path, page]) => [toggleTrailingSlash(path), page])),
   ...WEB_PAGES,
@@ -20,7 +20,7 @@ const HASH_ROUTE = /#(\/pages\/.*)$/s
 
 const DEFAULT_PAGES = { system: '/pages/info/zhan', activity: '/pages/durad/activeinfo' }
 
-/** The app address that a system notice links to; "" if there is none. */
+/** The app's URL for the link of a system or activity notice; "" if there is none. */
 export function resolveMessageUrl(link: string, kind: Exclude<NoticeKind, 'interact'>): string {
   const text = link.trim().replace(/\/info\/txt(?=\/?(\?|$))/i, '/info/txt')
   const [, behindHash] = HASH_ROUTE.exec(text) ?? []
@@ -28,7 +28,7 @@ export function resolveMessageUrl(link: string, kind: Exclude<NoticeKind, 'inter
   return behindHash || resolveAppUrl(text, NOTICE_PAGES) || (id ? `${DEFAULT_PAGES[kind]}?id=${id}` : '')
 }
 
-/** Id of the exhibition or activity in a system notice, for the favourites; 0 if there is none. */
+/** Id of the exhibition or activity that a notice links to, to add it to the favourites; 0 if there is none. */
 export function messageTargetId(link: string, kind: Exclude<NoticeKind, 'interact'>): number {
   const [page] = resolveMessageUrl(link, kind).split('?')
   return page === DEFAULT_PAGES[kind] ? Number(/[?&]id=(\d+)/i.exec(link)?.[1] ?? 0) : 0

@@ -51,7 +51,7 @@ export const NOTICE_LISTS = {
 
 export type NoticeListName = keyof typeof NOTICE_LISTS
 
-/** The notices of a reply, which some servers wrap in an object. */
+/** The list of notices in a reply. Some servers wrap it in an object. */
 export function noticesOf({ data }: { data: unknown }): NoticeItem[] {
   const { list, rows } = (data ?? {}) as { list?: NoticeItem[]; rows?: NoticeItem[] }
   return list ?? rows ?? (Array.isArray(data) ? data : [])

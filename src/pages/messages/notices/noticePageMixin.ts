@@ -14,7 +14,7 @@ import { NOTICE_LISTS, type NoticeListName, type NoticeListSettings, noticesOf }
 
 const PAGE_SIZE = 20
 
-/** Events that may bring new notices. `REVIEWED` also reaches users who have turned off all reminders. */
+/** Events that may mean new notices. `REVIEWED` also reaches users who have turned off all reminders. */
 const UPDATE_EVENTS = ['bz:page-show', 'bz:unread-changed', 'bz:unread-poll', REVIEWED]
 
 /** A paginated list of notices, shown by `NoticeScreen` (with `ref="rows"`) and updated while it is open. */

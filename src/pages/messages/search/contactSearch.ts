@@ -14,7 +14,7 @@ export interface FoundContacts {
   messageList: ChatSearchHit[]
 }
 
-/** Searches users, groups and messages in parallel. Failed searches find nothing; rejects if all fail. */
+/** Searches users, groups and messages in parallel. Rejects only if all three searches fail. */
 export async function searchContacts(keyword: string): Promise<FoundContacts> {
   const searches = await Promise.allSettled([
     userApi.search(keyword, SILENT).then(({ data }) => data?.list ?? []),

@@ -63,7 +63,7 @@ export const groupMembersMixin = defineComponent({
       }
     },
 
-    /** Loads the members once, since they tell the user's role. Returns false after a failure, shown as a toast. */
+    /** Loads missing members, to know the user's role. If that fails, shows a toast and returns false. */
     async ensureMembers(): Promise<boolean> {
       const options = { key: 'group-members', loading: '加载中...' }
       if (!this.members.length) await this.guardedSubmit(() => this.loadMembers(), options)

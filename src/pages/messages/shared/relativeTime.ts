@@ -25,7 +25,10 @@ const FORMS = {
   card: { withinDay: clockTime, older: dayAndTime },
 }
 
-/** "刚刚", "5秒前", "3分钟前", then the format of the list; "" for an invalid time. */
+/**
+ * "5秒前", "3分钟前", then the format of the list. "刚刚" for a time in the future, since clocks differ; "" for an
+ * invalid time.
+ */
 export function formatTime(value: unknown, form: keyof typeof FORMS, now = reactiveNow()): string {
   const date = parseMoment(value)
   const seconds = Math.floor((now - date.getTime()) / 1000)

@@ -9,7 +9,7 @@ export interface Choice extends DictEntry {
   parent?: DictEntry
 }
 
-/** Sorts by initial. Latin names bring their own; other choices without one come first, under "#". */
+/** A missing initial is taken from a Latin name; other names without one come first, under "#". */
 export function byInitial(choices: Choice[]): Choice[] {
   return choices
     .map((choice) => ({ ...choice, initial: choice.initial || latinInitial(choice.name) }))

@@ -78,7 +78,10 @@ export const profileEditorMixin = defineComponent({
       this.touched = { ...this.touched, ...change }
     },
 
-    /** Saves the changes, if any, and closes the page. Resolves to false if saving fails. */
+    /**
+     * Saves the changes, if any, and closes the page. With a `fieldError`, only shows that. Resolves to false if
+     * saving fails.
+     */
     async saveProfile(fieldError?: FieldError): Promise<boolean> {
       if (fieldError) this.showFieldError(fieldError)
       else if (this.hasChanges) {
@@ -89,7 +92,10 @@ export const profileEditorMixin = defineComponent({
       return true
     },
 
-    /** Loads a missing profile, or else shows an error: an empty form would look like an empty profile. */
+    /**
+     * Loads a missing profile. If that fails, shows a toast and returns false: closing the page would look like a
+     * success.
+     */
     async ensureProfile(): Promise<boolean> {
       const options = { key: 'profile-load', loading: '加载中...' }
       if (!this.profile) await this.guardedSubmit(this.loadProfile, options)
@@ -97,7 +103,7 @@ export const profileEditorMixin = defineComponent({
       return this.profile !== null
     },
 
-    /** Saves a change and closes the page. For `sendForm`. */
+    /** Saves a change and closes the page. Call it within `sendForm`. */
     async store(change: ProfileChange, doneText: string): Promise<true> {
       await updateMineProfile(change)
       this.touch(change)

@@ -40,7 +40,7 @@ const rowsOf =
 
 export const profileRows = { card: rowsOf(CARD), facts: rowsOf(FACTS) }
 
-/** Completed verifications of the user. */
+/** Names the user's completed verifications; empty until they are known. */
 export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: RenzhengStatus): string {
   if (renzhengGr === UNKNOWN_STATE) return ''
   const held = [

@@ -16,7 +16,7 @@ test.each<[text: string, meaning: ScannedCode, fromMessages?: ScannedCode]>([
   [`${SITE}/#/pages/mine/piaojiainfo?id=12a`, web(`${SITE}/#/pages/mine/piaojiainfo?id=12a`)],
   [`${SITE}/#/pages/mine/piaojiainfos?id=12`, web(`${SITE}/#/pages/mine/piaojiainfos?id=12`)],
 
-  // Users and groups: opened from the messages, their codes start a chat
+  // Users and groups: a scanner that was opened from the messages starts a chat
   [`${SITE}/#/pages/user/user?userId=42`, page('/pages/user/user?userId=42'), { kind: 'chat', userId: '42' }],
   [
     `http://api.example:8080/x?USERID=4%202&b`,

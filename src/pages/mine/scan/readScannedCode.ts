@@ -9,7 +9,7 @@ export type ScannedCode =
   | { kind: 'page'; url: PageUrl }
   | { kind: 'unknown' }
 
-/** Paths of the web site, with the app's page for the same content. */
+/** Paths of the website, with the app's page for the same content. */
 const WEB_PATHS: [path: RegExp, page: PagePath][] = [
   [/\/info\/txt\/?(?=[?#]|$)/i, '/pages/info/info'],
   [/\/video\/info(?=[?#]|$)/i, '/pages/info/video'],
@@ -24,7 +24,7 @@ const WEB_PATHS: [path: RegExp, page: PagePath][] = [
 const BLOCKED_KEYS = ['url', 'redirect', 'redirecturl', 'src', 'path', 'href']
 
 const WEB_ADDRESS = /^https?:\/\//i
-/** Path segments after "/user/" that are no user ids. */
+/** Path segments after "/user/" that aren't user ids. */
 const RESERVED_SEGMENTS = /^(user|userinfo|info|index|list)$/i
 
 /**

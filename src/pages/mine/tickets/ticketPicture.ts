@@ -33,7 +33,7 @@ type Context = CanvasRenderingContext2D
 
 // Layout of the image, in px.
 const WIDTH = 750
-/** The y positions of its content are relative to its top. */
+/** The white card. All y positions below are relative to its top. */
 const CARD = { x: 32, y: 80, width: 690 }
 const HEAD_Y = 82
 const POSTER = { x: 64, width: 208, height: 180 }
