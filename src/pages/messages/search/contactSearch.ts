@@ -4,7 +4,7 @@ import { userApi } from '@/api/user'
 import { logger } from '@/utils/logger'
 
 const MAX_CONTACTS = 20
-const MAX_GROUPS = 30
+const PAGE_SIZE = 30
 /** The page shows one error for all searches. */
 const SILENT = { silent: true }
 
@@ -19,10 +19,10 @@ export async function searchContacts(keyword: string): Promise<FoundContacts> {
   const searches = await Promise.allSettled([
     userApi.search(keyword, SILENT).then(({ data }) => data?.list ?? []),
     chatApi
-      .searchGroups(keyword, 1, MAX_GROUPS)
+      .searchGroups(keyword, 1, PAGE_SIZE)
       .then(({ data }) => data?.list ?? [])
       .catch(() => ownGroups(keyword)),
-    chatApi.searchAllMessages(keyword, 1, MAX_GROUPS, SILENT).then(({ data }) => data?.list ?? []),
+    chatApi.searchAllMessages(keyword, 1, PAGE_SIZE, SILENT).then(({ data }) => data?.list ?? []),
   ])
   const failures = searches.filter((search) => search.status === 'rejected')
   failures.forEach(({ reason }) => logger.warn('[搜索] 部分搜索失败:', reason))
@@ -31,7 +31,7 @@ export async function searchContacts(keyword: string): Promise<FoundContacts> {
   const [contacts, groups, messages] = searches
   return {
     contactList: resultOf(contacts).slice(0, MAX_CONTACTS),
-    groupList: resultOf(groups).slice(0, MAX_GROUPS),
+    groupList: resultOf(groups).slice(0, PAGE_SIZE),
     messageList: resultOf(messages),
   }
 }

@@ -10,7 +10,7 @@ export interface Choice extends DictEntry {
 }
 
 /** A missing initial is taken from a Latin name; other names without one come first, under "#". */
-export function byInitial(choices: Choice[]): Choice[] {
+export function sortedByInitial(choices: Choice[]): Choice[] {
   return choices
     .map((choice) => ({ ...choice, initial: choice.initial || latinInitial(choice.name) }))
     .sort((one, other) => Number(one.initial > other.initial) - Number(one.initial < other.initial))

@@ -41,7 +41,7 @@ const rowsOf =
 export const profileRows = { card: rowsOf(CARD), facts: rowsOf(FACTS) }
 
 /** Names the user's completed verifications; empty until they are known. */
-export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: RenzhengStatus): string {
+export function verificationText({ renzhengGr, renzhengQy, renzhengJs }: RenzhengStatus): string {
   if (renzhengGr === UNKNOWN_STATE) return ''
   const held = [
     renzhengGr === VERIFICATION.verified && '已实名认证',

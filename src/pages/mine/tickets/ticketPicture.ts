@@ -15,7 +15,7 @@ import {
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { ACTIVE_BG_IMAGE } from '@/utils/pictures'
 
-export interface TicketPicture {
+export interface TicketPictureContent {
   title: string
   time: string
   address: string
@@ -67,7 +67,7 @@ const NOTES_BACKGROUND = ['rgba(0,191,102,0.06)', 'rgba(191,175,0,0.06)']
 const NOTES_BORDER = ['rgba(0,191,102,0.1)', 'rgba(191,175,0,0.1)']
 
 /** Draws a ticket as an image, whose height depends on its texts. Resolves with the file path. */
-export async function drawTicket(ticket: TicketPicture): Promise<string> {
+export async function drawTicket(ticket: TicketPictureContent): Promise<string> {
   const tool = hiddenCanvas(WIDTH, 1)
   const [background, card, poster, code, stamp, clock, pin] = await Promise.all([
     loadPicture(tool, ACTIVE_BG_IMAGE),
@@ -106,7 +106,7 @@ export async function drawTicket(ticket: TicketPicture): Promise<string> {
 
 function drawHead(
   ctx: Context,
-  { title, time, address }: TicketPicture,
+  { title, time, address }: TicketPictureContent,
   icons: (CanvasImageSource | null)[],
 ): void {
   const titleLines = wrapText(ctx, title, TITLE, TITLE_WIDTH, 2)
