@@ -137,7 +137,7 @@ export const loginMixin = defineComponent({
 
       this.toast('登录成功')
       this.isLeaving = true
-      this.leaveLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), LEAVE_DELAY_MS)
+      this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), LEAVE_DELAY_MS)
     },
 
     async smartNavigate(url: navigation.PageUrl): Promise<void> {
