@@ -2,7 +2,7 @@ import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '#shared/matchSettings'
 
 type Text = string | null
 
-/** The fields of a user's record that a business card shows. */
+/** The fields of a user's record that a business card needs. */
 export interface BusinessCard {
   userId?: number | string
   nickname?: string
@@ -35,7 +35,7 @@ export interface CardRow {
 }
 
 const joinUnique = (separator: string, ...texts: (Text | undefined)[]): string =>
-  [...new Set(texts)].filter(Boolean).join(separator) // a city may be its own province
+  [...new Set(texts)].filter(Boolean).join(separator) // "北京" is both a province and a city
 
 const VALUES: Record<string, (card: BusinessCard) => Text | undefined> = {
   company: ({ company }) => company,
@@ -60,8 +60,8 @@ export const showsOnCard = (card: BusinessCard, key: 'avatar' | 'name'): boolean
   visibleKeys(card).includes(key)
 
 /**
- * Rows of a card. Only the owner sees empty contact fields: others could tell from them which contacts are
- * hidden.
+ * Rows of a card. Others don't see empty contact fields: "未填写" would be wrong if the contact is only hidden
+ * from them.
  */
 export function cardRows(card: BusinessCard, isOwn: boolean): CardRow[] {
   const rows = visibleKeys(card)

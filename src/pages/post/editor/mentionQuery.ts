@@ -1,4 +1,4 @@
-/** Chinese has no space before the sign, but a Latin letter there rules out a mention: "a@b.com", "C#". */
+/** The sign may directly follow Chinese text, but not a Latin letter or a digit, as in "a@b.com" and "C#". */
 const MENTION_QUERY = /(?<![\w.+-])([@#])([^\s@#]{0,29})$/
 /** A finished topic such as "#展会#": its second "#" starts no new one. */
 const FINISHED_TOPIC = /#[^\s@#]+#/g

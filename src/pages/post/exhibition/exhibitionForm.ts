@@ -38,13 +38,13 @@ export interface ExhibitionForm extends ExhibitionNumbers, ListingFields {
   startDate: string
   endDate: string
   place: MarkedPlace | null
-  /** Value of a usual period, or the user's own text. */
+  /** How often it is held: a value of `EXHIBITION_PERIOD_OPTIONS`, or the user's own text. */
   period: string
   zhubancompany: string
   /** Continent, country and city. */
   region: TreePath
   category: TreePath
-  /** The switch "同步到柏舟", which the server only stores. */
+  /** The switch "同步到柏舟", which the server stores but doesn't use. */
   syncs: boolean
   options: PublishOptions
 }
@@ -69,13 +69,13 @@ export const emptyExhibition = (): ExhibitionForm => ({
 interface StoredExhibition extends PostDetail {
   title2?: string
   syncbaizhou?: number
-  /** The facts that the organiser has entered. */
+  /** The facts that the form has sent as `shows`. */
   startdatastj?: Record<string, string>
 }
 
 /**
- * Converts a stored exhibition to the form's fields. The names of its regions come from its detail page, that of
- * its category from the tree.
+ * Converts a stored exhibition to the form's fields. `post` has only the ids of its regions and category: their
+ * names come from the other arguments.
  */
 export function formOf(
   post: StoredExhibition,

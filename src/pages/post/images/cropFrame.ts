@@ -13,7 +13,7 @@ export const RATIOS = [
 
 const FRAME_WIDTH_RATIO = 0.8
 
-/** Size of the crop frame. In a low area it is narrower. */
+/** Size of the crop frame. It is narrower if it would be too high for the area. */
 export function frameIn(area: Size, photo: Size, ratio: number): Size {
   const aspectRatio = ratio || photo.width / photo.height
   const width = Math.round(Math.min(area.width * FRAME_WIDTH_RATIO, area.height * aspectRatio))

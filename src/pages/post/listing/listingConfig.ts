@@ -1,7 +1,7 @@
 import type { PagePath } from '@/platform/navigation'
 import type { ListingTexts } from './texts'
 
-/** Status of a listing: something that a user offers, such as an activity, a tour or an exhibition. */
+/** Status of a listing. A listing is what a user offers, such as an activity, a tour or an exhibition. */
 export type Stage = 'draft' | 'inReview' | 'public' | 'rejected' | 'offline' | 'offlineInReview'
 
 /** Whether a listing is read-only: while it is public or in review. */
@@ -10,7 +10,7 @@ export const isLockedAt = (stage: Stage): boolean =>
 
 /** Settings for one kind of listing. */
 export interface ListingConfig {
-  /** Name of the local drafts. */
+  /** Identifies the local drafts of this kind. */
   key: string
   /** Noun for the listing in the app's texts, such as "活动". */
   word: string

@@ -31,7 +31,7 @@ export interface ListingFields {
 interface StoredListing extends StoredRecord {
   /** Status number of the server. */
   status: number
-  /** Reason of a rejection. */
+  /** Reason for a rejection. */
   remark?: string
 }
 
@@ -191,7 +191,7 @@ export const listingFormMixin = (config: ListingConfig) => {
         this.confirmStatusChange(statusChanges.withdraw, this.loadStored)
       },
 
-      /** Reloads the listing: items that were sold while the form was open are not offered again. */
+      /** Reloads the listing afterwards: items that were sold while the form was open must not be offered again. */
       takeOffline(): void {
         this.confirmStatusChange(statusChanges.takeOffline, this.loadStored)
       },
@@ -202,7 +202,7 @@ export const listingFormMixin = (config: ListingConfig) => {
         )
       },
 
-      /** If the server refuses, the status has changed elsewhere, and the listing is reloaded. */
+      /** If the server refuses, the status may have changed elsewhere: the listing is reloaded. */
       confirmStatusChange({ question, loading, run, successToast }: StatusChange, next: () => unknown): void {
         const failToast = `${question.confirmText}失败，请重试`
         const change = async (): Promise<void> => {

@@ -26,7 +26,7 @@ export const listingTexts = ({ word, texts }: ListingConfig): ListingTexts => ({
   ...texts,
 })
 
-/** Notice above the form about the listing's status. `remark` is the reason of a rejection. */
+/** Notice above the form about the listing's status. `remark` is the reason for a rejection. */
 export function tipOf(stage: Stage, texts: ListingTexts, remark: string): string {
   if (stage === 'public') return texts.publicTip
   if (isLockedAt(stage)) return texts.reviewTip

@@ -16,7 +16,7 @@ import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '..
 
 /** Settings for one kind of post. */
 export interface PostFormConfig {
-  /** Name of the local drafts. */
+  /** Identifies the local drafts of this kind. */
   key: string
   typeid: number
   page: navigation.PagePath

@@ -48,7 +48,7 @@ export const productListing = (
   },
 })
 
-/** Form fields of both tours and visa services. */
+/** Form fields that tours and visa services share. */
 interface ProductFields<Spec> extends ListingFields {
   /** Continent and country. */
   region: TreePath

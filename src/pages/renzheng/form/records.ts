@@ -1,7 +1,7 @@
 import { parseMoment } from '#shared/date'
 
 /**
- * An earlier application as the server sends it. Servers differ in names, spelling and list format, so
+ * An earlier application for verification as the server sends it. Servers differ in names, spelling and list format, so
  * each value is looked up under several names.
  */
 export type ApplicationRecord = Record<string, unknown>
@@ -50,7 +50,7 @@ const TIME_FIELDS = ['createTime', 'createdAt', 'create_date', 'addtime', 'updat
 export const applicationTimeOf = (record: ApplicationRecord): number =>
   parseMoment(pickTextField(record, TIME_FIELDS)).getTime() || 0
 
-/** Application as a person or as an enterprise. */
+/** Application as a person ("gr") or as an enterprise ("qy"). */
 export type FormKind = 'gr' | 'qy'
 
 const KIND_NAMES = { gr: /^(gr|1|person|gr_.*)$|个人/s, qy: /^(qy|2|company|qy_.*)$|企业/s }

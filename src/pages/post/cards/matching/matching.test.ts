@@ -34,7 +34,7 @@ test('caches the found users for five minutes', () => {
 test('a paused radar shows each user once', async () => {
   const users = [1, 2, 3].map((userId) => ({ ...user(userId, 60), nickname: `展友${userId}` }))
   const radar = mount(MatchRadar, { props: { users } })
-  await radar.find('.slot').trigger('animationiteration') // only the first slot changes its user
+  await radar.find('.slot').trigger('animationiteration') // the first slot moves on to the next user
   await radar.setProps({ paused: true })
   const names = radar.findAll('.slot').filter((slot) => !slot.attributes('style')?.includes('none'))
   expect(names.map((slot) => slot.attributes('aria-label')).sort()).toEqual(['展友1', '展友2', '展友3'])

@@ -11,7 +11,7 @@ const HEAD_CHARS = 300
 const MAX_HITS = 5
 const TITLE_WEIGHT = 3
 
-/** Longest names first, because a name may contain that of another city. */
+/** Longest names first: short ones are more often part of another word, as "中山" in "中山路". */
 const CITIES: RegionHint[] = CITY_REGION_KEYWORDS.flatMap(([name, cities]) =>
   cities.split(' ').map((keyword) => ({ name, keyword })),
 ).sort((one, other) => other.keyword.length - one.keyword.length)

@@ -3,7 +3,7 @@ import { parseExhibitionText } from './parseExhibitionText'
 
 const now = new Date(2025, 5, 1)
 
-/** The values without sources and confidence. */
+/** Parses a text, and leaves out sources and confidence. */
 function read(text: string) {
   const { fields, hints, warnings } = parseExhibitionText(text, { now })
   const values = Object.entries(fields).map(([key, field]) => [key, field.value])

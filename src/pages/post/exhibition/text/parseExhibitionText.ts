@@ -11,7 +11,7 @@ import { serverDate } from '@/utils/serverTime'
 
 export interface AutoFillField {
   value: string
-  /** The text that contains the value. */
+  /** The part of the text that the value comes from. */
   source: string
   /** From 0 to 1. */
   confidence: number
@@ -101,7 +101,7 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
   }
 }
 
-/** Converts full-width characters, and removes invisible characters and extra whitespace. */
+/** Converts full-width characters to ASCII, and removes invisible characters and extra whitespace. */
 const normalized = (text: string): string =>
   text
     .replace(/[\uff01-\uff5e]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
@@ -255,7 +255,7 @@ function editionIn(entries: Entry[], text: string): AutoFillField | undefined {
   return edition ? fieldOf(String(edition), 0.8, source!) : undefined
 }
 
-/** Returns the first labelled amount. Implausible ones are skipped with a warning. */
+/** Returns the first labelled amount. Amounts above `MAX_AMOUNT` are skipped with a warning. */
 function labelledAmount(entries: Entry[], name: string, warnings: string[]): AutoFillField | undefined {
   for (const { value, line } of entries) {
     const amount = readAmount(value)
@@ -331,7 +331,7 @@ function countIn(
   warnings: string[],
 ): AutoFillField | undefined {
   const { name, patterns } = counted
-  // Percentages and the numbers of a list are no amounts.
+  // Percentages, and the numbers of list items such as "1.", aren't amounts.
   const isPercentage = ({ 0: source, index }: RegExpExecArray): boolean =>
     /^\s*%/.test(text.slice(index + source.length, index + source.length + 9))
 
@@ -354,7 +354,7 @@ function countIn(
   return undefined
 }
 
-/** Returns the end of the clause before `index`. */
+/** Returns the last characters before `index` that belong to the same clause. */
 const clauseBefore = (text: string, index: number): string =>
   text
     .slice(Math.max(0, index - 12), index)
