@@ -24,7 +24,7 @@ interface Choice {
   label: string
 }
 
-export const PERMISSIONS: Choice[] = [
+export const VISIBILITY_CHOICES: Choice[] = [
   { value: VISIBILITY.all, label: '公开 · 所有人可见' },
   { value: VISIBILITY.friends, label: '互相关注的人可见' },
   { value: VISIBILITY.author, label: '私密 · 仅自己可见' },
@@ -32,7 +32,7 @@ export const PERMISSIONS: Choice[] = [
   { value: VISIBILITY.allBut, label: '不给谁看' },
 ]
 
-export const AUDIENCES: Choice[] = [
+export const INTERACTION_CHOICES: Choice[] = [
   { value: INTERACTION_RIGHT.all, label: '所有人' },
   { value: INTERACTION_RIGHT.fans, label: '仅粉丝' },
   { value: INTERACTION_RIGHT.friends, label: '仅互关好友' },
@@ -66,12 +66,12 @@ export function optionsOf(post: PostDetail): PublishOptions {
           lng: Number(locationLng) || 0,
         }
       : null,
-    permissionIndex: validChoice(PERMISSIONS, post.datapower),
+    permissionIndex: validChoice(VISIBILITY_CHOICES, post.datapower),
     partialSelectedIds: parseIds(post.useryes),
     blockSelectedIds: parseIds(post.userno),
     allowDownload: Number(post.allowdownload ?? 1) === 1,
-    commentIndex: validChoice(AUDIENCES, post.whocanping),
-    forwardIndex: validChoice(AUDIENCES, post.whocanzhuan),
+    commentIndex: validChoice(INTERACTION_CHOICES, post.whocanping),
+    forwardIndex: validChoice(INTERACTION_CHOICES, post.whocanzhuan),
   }
 }
 

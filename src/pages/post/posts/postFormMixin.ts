@@ -55,7 +55,7 @@ export interface FormLayoutPage extends FormPageForm {
   publish(): Promise<void>
 }
 
-export const PUBLISHING = '发布中...'
+export const PUBLISHING_TEXT = '发布中...'
 
 /** Form of a post: saves it as a draft, previews or publishes it. */
 export const postFormMixin = (config: PostFormConfig) =>
@@ -117,7 +117,7 @@ export const postFormMixin = (config: PostFormConfig) =>
         failToast: string,
         next: (id: number, fields: PostFields) => unknown,
       ): Promise<void> {
-        const loading = statusid === POST_STATE.public ? PUBLISHING : '数据处理中'
+        const loading = statusid === POST_STATE.public ? PUBLISHING_TEXT : '数据处理中'
         const send = async (save: SaveVersionFields): Promise<void> => {
           const fields = await this.postForm().postFields(statusid === POST_STATE.public)
           const location = await this.city

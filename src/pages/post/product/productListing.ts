@@ -9,10 +9,10 @@ import { type Priced, specRowsOf, specsText } from './specRows'
 
 const LIST_EVENTS = { group: 'refreshGroupList', visa: 'refreshVisaList' } as const
 
-export type ProductName = keyof typeof LIST_EVENTS
+export type ProductKey = keyof typeof LIST_EVENTS
 
-export const refreshLists = (name: ProductName): void => {
-  events.emit(LIST_EVENTS[name])
+export const refreshLists = (kind: ProductKey): void => {
+  events.emit(LIST_EVENTS[kind])
   events.emit('refreshProList')
 }
 
@@ -20,7 +20,7 @@ type ProductConfig = Pick<ListingConfig, 'key' | 'word' | 'page' | 'texts'>
 
 /** Settings for tours and visa services. They are reviewed before they are on sale. */
 export const productListing = (
-  name: ProductName,
+  kind: ProductKey,
   { word, texts, ...config }: ProductConfig,
 ): ListingConfig => ({
   ...config,
@@ -37,7 +37,7 @@ export const productListing = (
   takeOffline: (id) => qiyehaoApi.offlineProduct(id),
   async delete(id) {
     await qiyehaoApi.deleteProduct(id)
-    refreshLists(name)
+    refreshLists(kind)
   },
   texts: {
     offlineTip: `${word}已下架，可修改后重新提交审核。`,
@@ -56,7 +56,7 @@ interface ProductFields<Spec> extends ListingFields {
 }
 
 /** Converts a form to the server's fields. */
-export const productRecord = (form: ProductFields<Priced>, listing: SentListing): ProductSubmission => ({
+export const productSubmission = (form: ProductFields<Priced>, listing: SentListing): ProductSubmission => ({
   name: form.title,
   info: form.content,
   imgs: listing.images.join(';'),
@@ -69,7 +69,7 @@ export const productRecord = (form: ProductFields<Priced>, listing: SentListing)
 })
 
 /** Converts a stored product to form fields. Without specs it gets an empty one. */
-export const productFields = <Spec extends Priced>(
+export const productFormFields = <Spec extends Priced>(
   product: OwnProduct,
   emptySpec: Spec,
 ): ProductFields<Spec> => ({

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { MatchCandidate } from '@/api/chat'
 import { pickWeighted } from './pickWeighted'
 import MatchRadar from './MatchRadar.vue'
-import { savePendingMatches, getPendingMatch } from './pendingMatch'
+import { cacheMatches, cachedMatch } from './matchCache'
 
 const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as MatchCandidate
 
@@ -24,10 +24,10 @@ test.each([
 
 test('caches the found users for five minutes', () => {
   vi.useFakeTimers()
-  savePendingMatches([user(7, 80), user(8, 70)])
-  expect([getPendingMatch('8')?.matchScore, getPendingMatch(9)]).toEqual([70, undefined])
+  cacheMatches([user(7, 80), user(8, 70)])
+  expect([cachedMatch('8')?.matchScore, cachedMatch(9)]).toEqual([70, undefined])
   vi.advanceTimersByTime(300_000)
-  expect(getPendingMatch(8)).toBe(undefined)
+  expect(cachedMatch(8)).toBe(undefined)
   vi.useRealTimers()
 })
 

@@ -9,7 +9,7 @@ const KEY = 'card_yu_match_pending'
 const CACHE_TTL_MS = 300_000
 
 /** Caches the found users for the result page. */
-export function savePendingMatches(users: MatchCandidate[]): void {
+export function cacheMatches(users: MatchCandidate[]): void {
   if (hasOwnerLoggedOut()) return // the reply arrived after a logout
   try {
     storage.set(KEY, { users, ts: Date.now() })
@@ -18,7 +18,7 @@ export function savePendingMatches(users: MatchCandidate[]): void {
   }
 }
 
-export function getPendingMatch(userId: Id): MatchCandidate | undefined {
+export function cachedMatch(userId: Id): MatchCandidate | undefined {
   const { users = [], ts = 0 } = storage.get<{ users?: MatchCandidate[]; ts?: number }>(KEY) ?? {}
   if (msSince(ts) >= CACHE_TTL_MS) return undefined
   return users.find((user) => String(user.userId) === String(userId))
