@@ -219,7 +219,7 @@ const pages = definePages([
   ['pages/common/webview', '网页'],
 ])
 
-/** Layers above pages, once per page: two pages have the progress strip. */
+/** Layers above pages, listed once for each page that has them: two pages have the progress strip. */
 const layers = [
   'pages/info/video_progress_strip',
   'pages/info/video_top_hit',

@@ -4,8 +4,8 @@ import { type Owner, pageOf, toPage } from './view'
 const scrollCleanups = new WeakMap<HTMLElement, () => void>()
 
 /**
- * Rotates a page by 90° clockwise, for a phone that is held sideways while the browser stays upright. The
- * functions of `view.ts` then measure from the page's own corner.
+ * Rotates a page by 90° clockwise, or back, for a phone that is held sideways while the browser stays upright.
+ * Positions measured by `view.ts` rotate with the page.
  */
 export function rotatePage(owner: Owner, isRotated: boolean): void {
   const page = pageOf(owner)

@@ -13,7 +13,7 @@ interface Point {
 
 /**
  * Scrolls lists and moves sliders on a rotated page, where browsers handle touches as on an upright one.
- * `toPage` converts a point of the window. Returns a function that ends it.
+ * `toPage` converts a point of the window to one of the page. Returns a function that ends this.
  */
 export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: number) => Point): () => void {
   let start: Point | null = null

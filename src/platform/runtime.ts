@@ -10,7 +10,7 @@ export const osName = ({ ios: 'iOS', android: 'Android', web: '' } as const)[pla
 
 export const origin = location.origin
 
-/** `packageCode` is for a native wrapper, which doesn't exist. */
+/** `packageCode` is the version of the installed native app: 0, because there is none. */
 export async function version(): Promise<{ appid: string; name: string; code: number; packageCode: number }> {
   return { appid: APP_ID, name: versionName, code: versionCode, packageCode: 0 }
 }
@@ -39,9 +39,9 @@ export function setLaunchArgument(text: string): void {
 const SPLASH_FADE_AFTER_MS = 500
 
 /**
- * Resolves when the app's stylesheet applies. Safari runs the first script before, and pages built without
- * styles have no sizes. If the file can't be loaded, this never resolves: the splash screen stays and offers
- * a retry.
+ * Resolves when the app's stylesheet is loaded. Safari runs the first script earlier, and pages would measure their
+ * elements without styles. If the file can't be loaded, this never resolves: the splash screen stays and offers a
+ * retry.
  */
 export async function stylesLoaded(): Promise<void> {
   const link = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]')
@@ -64,7 +64,7 @@ export function confirmStart(): void {
   navigator.serviceWorker?.controller?.postMessage('shown')
 }
 
-/** Reloads the app with its first page, and opens `page` on top of it. */
+/** Reloads the app. It opens its start page, and `page` on top of that. */
 export function restart(page = ''): void {
   const state = { ...history.state, held: storage.fallbackValues() }
   history.replaceState(state, '', location.pathname + location.search + (page && `#${page}`))

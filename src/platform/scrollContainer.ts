@@ -1,4 +1,4 @@
-/** The element at or around `inner` that scrolls vertically; null if only the window could. */
+/** The nearest vertical scroll container, starting with `inner` itself; null if there is none. */
 export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null {
   let element = inner instanceof HTMLElement ? inner : ((inner as Node | null)?.parentElement ?? null)
   while (element && element !== document.body) {
@@ -16,12 +16,12 @@ export function scrollAreaOf(inner: Element): HTMLElement | null {
   return inner.closest<HTMLElement>('.scroll-area:not(.scroll-area--horizontal), .page:not(.page--still)')
 }
 
-/** Padding below the content, in px, which a tab bar covers. */
+/** Height in px of the padding below the content, which keeps the content clear of a tab bar. */
 export function bottomPadding(area: HTMLElement | null): number {
   return area ? parseFloat(getComputedStyle(area).paddingBottom) || 0 : 0
 }
 
-/** Excludes horizontal strips, and text fields without hidden text: their `overflow-y` is "auto" too. */
+/** Excludes horizontal strips, and text fields whose text fits: their `overflow-y` is "auto" too. */
 function isExcluded(element: HTMLElement): boolean {
   const isStrip = element.scrollWidth > element.clientWidth
   return element.scrollHeight <= element.clientHeight && (isStrip || element.matches('textarea'))

@@ -10,12 +10,12 @@ export const fallbackValues = (): Record<string, string> => Object.fromEntries(f
 
 let isReadOnly = false
 
-/** Stops all writes of this window permanently. Other windows still write. */
+/** Ignores all further changes by this window until it reloads. Other windows can still write. */
 export function freeze(): void {
   isReadOnly = true
 }
 
-/** The value of `key` with its type; null if it is missing or unreadable. */
+/** The stored JSON value; null if it is missing or unreadable. */
 export function get<T = unknown>(key: string): T | null {
   try {
     return JSON.parse(readText(key) ?? 'null') as T | null
@@ -46,8 +46,8 @@ export function set(key: string, value: unknown): void {
 }
 
 /**
- * Like `set`, for values that the app can't do without, such as the login: if they don't fit, they last until
- * the app ends.
+ * Like `set`, for values that the app can't do without, such as the login: if they can't be stored, they stay in memory
+ * until the app ends.
  */
 export function setWithFallback(key: string, value: unknown): void {
   try {

@@ -2,7 +2,7 @@ export type Platform = 'ios' | 'android' | 'web'
 
 const userAgent = navigator.userAgent
 
-/** The phone platform whose variant of the app is shown. `?platform=ios` in the URL overrides it. */
+/** Decides which variant of the app is shown; "web" on a desktop. `?platform=ios` in the URL overrides it. */
 export const platform: Platform = platformInUrl() ?? detectedPlatform()
 
 export const osVersion = (/(?:Android |OS )(\d+(?:[._]\d+)*)/.exec(userAgent)?.[1] ?? '').replaceAll('_', '.')

@@ -16,7 +16,7 @@ export function onSystemBack(handler: () => boolean): () => void {
   }
 }
 
-/** Esc closes open layers as well, wherever the focus is, but no page. */
+/** Makes Esc work like system back for open layers, wherever the focus is. It never closes a page. */
 export function answerEscape(): void {
   listen(window, ['keydown'], (event) => {
     const press = event as KeyboardEvent

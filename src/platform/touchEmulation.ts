@@ -44,11 +44,11 @@ export function emulateTouch(): void {
   )
 }
 
-/** Returns false if a listener has prevented the default. Not every desktop browser has `TouchEvent`. */
+/** Returns false if a listener has prevented the default. */
 function dispatchTouch(name: string, target: Element, { clientX, clientY }: PointerEvent): boolean {
   const touch = { identifier: 0, target, clientX, clientY, pageX: clientX, pageY: clientY }
   const touches = name === 'touchstart' || name === 'touchmove' ? [touch] : []
-  const event = new Event(name, { bubbles: true, cancelable: true })
+  const event = new Event(name, { bubbles: true, cancelable: true }) // some desktop browsers lack `TouchEvent`
   return target.dispatchEvent(
     Object.assign(event, { touches, targetTouches: touches, changedTouches: [touch] }),
   )

@@ -1,4 +1,4 @@
-/** Fields for written text: no search fields, and no inputs for choices. */
+/** Fields whose text the user would miss: no searches, choices or passwords. */
 const TEXT_FIELDS =
   'textarea, input:not([type], [enterkeyhint="search"]), input[type="tel"], [contenteditable="true"]'
 

@@ -35,7 +35,7 @@ function boxOf(owner: Owner, element: HTMLElement): Rect {
   return { left: x, top: y, right: x + width, bottom: y + height, width, height }
 }
 
-/** Reports an element's height in px, now and at each change, until the returned function is called. */
+/** Reports the height in px of a visible element, now and at each change, until the returned function is called. */
 export function watchHeight(owner: Owner, selector: string, listener: (px: number) => void): () => void {
   const element = find(owner, selector)
   const observer = new ResizeObserver(() => element?.offsetHeight && listener(element.offsetHeight))
@@ -66,7 +66,7 @@ export function watchSizes(onResize: () => void): {
 export function watchSizeUntilTouched(owner: Owner, selector: string, onResize: () => void): () => void {
   const area = find(owner, selector)
   let frame = 0
-  // Waits a frame: by then the browser has sent the event of its own scroll anchoring.
+  // Waits a frame, so that the `scroll` event of the browser's own scroll anchoring comes first.
   const observer = new ResizeObserver(() => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(onResize)
@@ -138,7 +138,7 @@ export function watchNearEnd(
   const update = () => {
     frame = 0
     const element = find(owner, selector)
-    const isHidden = element && !element.getClientRects().length // reported when it appears
+    const isHidden = element && !element.getClientRects().length // the observer reports it when it appears
     if (isHidden && element === observed) return
 
     const area = scrollContainerOf(element?.parentElement ?? null)

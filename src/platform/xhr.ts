@@ -50,7 +50,7 @@ export function sendXhr<Body = string>(operation: string, o: XhrRequest): Promis
       for (const [name, value] of Object.entries(o.headers ?? {})) xhr.setRequestHeader(name, value)
       xhr.send(o.body)
     } catch {
-      fail('invalid request') // the browser's own error has a `code`
+      fail('invalid request') // the browser's own error has a `code`, as if the server had answered
     }
   })
 }

@@ -56,7 +56,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/ico_banner_back.svg': onDisc('chevron-left', white, scrim, 32),
   '/static/img/user01.png': onDisc('chevron-left', white, scrim, 32),
 
-  // Share and more
+  // "Share" and "more" buttons
   '/static/img/icofenxiang2.png': icon('forward', ink),
   '/static/img/ico_sticky_share.svg': icon('forward', ink),
   '/static/img/ico_banner_share1.svg': art('disc', 32, 32, { color: scrim }),

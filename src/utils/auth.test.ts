@@ -34,7 +34,7 @@ beforeEach(() => {
   privacy.markAgreed()
 })
 
-/** Stores a record of each kind that the app stores for a user. */
+/** Stores several kinds of user data, and a draft of `owner`. */
 function storeUserData(owner: string): void {
   markNolike(7)
   listInteractionState.setLordIdState(8, 'like', true)

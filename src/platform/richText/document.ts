@@ -41,17 +41,20 @@ export function editorTextOf(doc: Node): EditorText {
   return text.trim() || box.querySelector('img') ? { html, text } : { html: '', text: '' }
 }
 
-/** Parses a stored text as its readers see it, with all typed spaces. */
+/** Parses stored HTML. Double escapes are resolved, as they are for readers, and repeated spaces kept. */
 export function documentOf(html: string): Node {
   const source = resolveDoubleEscapes(html).replace(/(^|>)\s*\n\s*/g, '$1')
   const { body } = new DOMParser().parseFromString(normalizeHtml(source), 'text/html')
   return HtmlReader.fromSchema(schema).parse(body, { preserveWhitespace: true })
 }
 
-/** Removes the line break in an empty paragraph, and separates table cells by a space. */
+/** Removes the invisible line break at the end of a paragraph, and separates table cells by a space. */
 const normalizeHtml = (html: string): string =>
   html.replace(/<br[^>]*>\s*(?=<\/p>)/gi, '').replace(/<\/t[dh]>/gi, ' $&')
 
-/** Removes images from other sites. Content copied from this app's editor stays complete. */
+/**
+ * Removes the images of pasted HTML, since they belong to other sites. Copies from a ProseMirror editor, such as this
+ * app's, keep them.
+ */
 export const pastedHtml = (html: string): string =>
   normalizeHtml(html.includes('data-pm-slice') ? html : html.replace(/<img[^>]*>/gi, ''))

@@ -2,7 +2,10 @@ import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, TextSelection } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 
-/** Time after a tap in which the browser may still move the caret, before the image or into another line. */
+/**
+ * Caret moves within this time after a tap on an image are ignored: browsers may put the caret before the image or on
+ * another line.
+ */
 const CARET_GUARD_MS = 400
 
 /** The selected image, and when it was tapped. */

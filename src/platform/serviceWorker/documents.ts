@@ -17,7 +17,7 @@ export function documentPath(name: string): string {
   return FOLDER + steps.join('/')
 }
 
-/** Stored HTML or SVG from outside can't run scripts with the app's origin, but the app can read it. */
+/** Files may be HTML or SVG from other people. Opened as a page, they can't run scripts with the app's origin. */
 const SAFE_HEADERS = {
   'accept-ranges': 'bytes',
   'content-security-policy': "script-src 'none'",

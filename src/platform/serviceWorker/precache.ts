@@ -10,9 +10,9 @@ export const currentBuild: Release = { cache: cacheName(versionCode, id), versio
 
 export const isBuiltFile = (path: string): boolean => path in files
 
-const MAX_CONCURRENT = 3 // leaves connections to the open page
+const MAX_CONCURRENT = 3 // leaves connections for the open page
 
-/** Precaches what is missing of the build. The start page comes last, and marks the build as complete. */
+/** Precaches the build's missing files. "index.html" comes last, and marks the build as complete. */
 export async function precacheBuild(): Promise<void> {
   if (await fileOf(currentBuild.cache, 'index.html')) return
 

@@ -25,7 +25,7 @@ const caches = {
   }),
 }
 
-/** Starts the service worker of a build with one event, as the browser does. */
+/** Starts the service worker of a build for one event, as the browser does. */
 async function startWorker(id: string, names: string[], event: 'install' | 'message'): Promise<void> {
   const listeners: Record<string, Listener> = {}
   const files: Record<string, string> = {}

@@ -92,7 +92,7 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
   return file ? answerRange(request, file) : fetch(request)
 }
 
-/** A page that was loaded from the server runs the server's build. */
+/** A page without an entry was loaded from the server, so it runs the current build. */
 const cacheOfPage = async (id: string): Promise<string> =>
   (await readReleaseByClient())[id] ?? currentBuild.cache
 
@@ -103,11 +103,11 @@ async function markAsProven(pageId: string): Promise<void> {
   if (installed.next?.cache === cache) await writeState('installed', { proven: installed.next })
 }
 
-/** Precaches the server's build, and removes unused releases. */
+/** Precaches the current build, and removes unused releases. */
 async function updateReleases(pageId: string): Promise<void> {
-  await self.clients.claim() // for pages that a forced reload has loaded without the worker
+  await self.clients.claim() // a page has no worker after a forced reload
   const releases = await readReleaseByClient()
-  releases[pageId] ??= currentBuild.cache // stays the page's release under the next worker
+  releases[pageId] ??= currentBuild.cache // so that the next worker doesn't serve it newer files
   await writeState('pages', releases)
   await markAsProven(pageId)
   await withReleaseLock(async () => {
