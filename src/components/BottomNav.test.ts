@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
-import { openPageUrls } from '@/testing/app'
+import { urlsOfOpenPages } from '@/testing/app'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { requireLogin } from '@/utils/login/loginGuard'
 import { setToken, setUserInfo } from '@/utils/login/session'
@@ -51,13 +51,13 @@ function logIn(): void {
 test('a tab replaces the page stack, the publish page opens above it, and the home tab goes back', async () => {
   logIn()
   tap('展会')
-  await vi.waitFor(() => expect(openPageUrls()).toEqual(['/pages/durad/zhan_today']))
+  await vi.waitFor(() => expect(urlsOfOpenPages()).toEqual(['/pages/durad/zhan_today']))
   await navigation.relaunch(HOME)
   tap('发布')
-  await vi.waitFor(() => expect(openPageUrls()).toEqual([HOME, '/pages/post/post']))
+  await vi.waitFor(() => expect(urlsOfOpenPages()).toEqual([HOME, '/pages/post/post']))
   const home = navigation.pages()[0]
   tap('首页')
-  await vi.waitFor(() => expect(openPageUrls()).toEqual([HOME]))
+  await vi.waitFor(() => expect(urlsOfOpenPages()).toEqual([HOME]))
   expect(navigation.pages()[0]).toBe(home)
 })
 
@@ -65,11 +65,11 @@ test('race condition: the tab that was tapped last opens, also when another one 
   logIn()
   tap('我的')
   tap('展会')
-  await vi.waitFor(() => expect(openPageUrls()).toEqual(['/pages/durad/zhan_today']))
+  await vi.waitFor(() => expect(urlsOfOpenPages()).toEqual(['/pages/durad/zhan_today']))
   tap('我的')
   tap('展会')
   await navigation.push(HOME)
-  expect(openPageUrls()).toEqual(['/pages/durad/zhan_today', HOME])
+  expect(urlsOfOpenPages()).toEqual(['/pages/durad/zhan_today', HOME])
 })
 
 test('a guest is asked to log in for the personal tabs', () => {
@@ -81,7 +81,7 @@ test('a guest is asked to log in for the personal tabs', () => {
     ['/pages/mine/mine'],
     ['/pages/post/post'],
   ])
-  expect(openPageUrls()).toEqual([HOME])
+  expect(urlsOfOpenPages()).toEqual([HOME])
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { enableRotatedScroll } from './rotatedScroll'
-import { type Owner, pageOf, toPage } from './view'
+import { type Owner, pageOf, toPagePoint } from './view'
 
 const scrollCleanups = new WeakMap<HTMLElement, () => void>()
 
@@ -11,6 +11,9 @@ export function rotatePage(owner: Owner, isRotated: boolean): void {
   const page = pageOf(owner)
   page.toggleAttribute('data-turned', isRotated)
   scrollCleanups.get(page)?.()
-  scrollCleanups.set(page, isRotated ? enableRotatedScroll(page, (x, y) => toPage(owner, x, y)) : () => {})
+  scrollCleanups.set(
+    page,
+    isRotated ? enableRotatedScroll(page, (x, y) => toPagePoint(owner, x, y)) : () => {},
+  )
   document.documentElement.toggleAttribute('data-page-turned', isRotated) // rotates toasts as well
 }

@@ -13,9 +13,12 @@ interface Point {
 
 /**
  * Scrolls lists and moves sliders on a rotated page, where browsers handle touches as on an upright one.
- * `toPage` converts a point of the window to one of the page. Returns a function that ends this.
+ * `toPagePoint` converts a point of the window to one of the page. Returns a function that ends this.
  */
-export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: number) => Point): () => void {
+export function enableRotatedScroll(
+  page: HTMLElement,
+  toPagePoint: (x: number, y: number) => Point,
+): () => void {
   let start: Point | null = null
   let last: Point = { x: 0, y: 0 }
   let lastAt = 0
@@ -24,7 +27,7 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
   let axis: 'x' | 'y' | '' = ''
   let area: HTMLElement | null = null
 
-  const pointOf = ({ touches: [touch] }: TouchEvent): Point => toPage(touch!.clientX, touch!.clientY)
+  const pointOf = ({ touches: [touch] }: TouchEvent): Point => toPagePoint(touch!.clientX, touch!.clientY)
 
   const onStart = (event: TouchEvent): void => {
     cancelAnimationFrame(frame)
@@ -88,7 +91,7 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
 
   function moveSlider(slider: HTMLInputElement, { x }: Point): void {
     const { left, top, bottom } = slider.getBoundingClientRect()
-    const [from, to] = [toPage(left, top).x, toPage(left, bottom).x]
+    const [from, to] = [toPagePoint(left, top).x, toPagePoint(left, bottom).x]
     const [min, max] = [Number(slider.min || 0), Number(slider.max || 100)]
     const before = slider.value
     slider.value = String(min + ((x - from) / (to - from)) * (max - min)) // the browser rounds to the nearest step

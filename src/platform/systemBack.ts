@@ -17,7 +17,7 @@ export function onSystemBack(handler: () => boolean): () => void {
 }
 
 /** Makes Esc work like system back for open layers, wherever the focus is. It never closes a page. */
-export function answerEscape(): void {
+export function closeLayersOnEscape(): void {
   listen(window, ['keydown'], (event) => {
     const press = event as KeyboardEvent
     if (press.key === 'Escape' && !isImeKey(press)) offerBackToLayers()

@@ -30,7 +30,7 @@ export async function measure(owner: Owner, selectors: string[]): Promise<(Rect 
 function boxOf(owner: Owner, element: HTMLElement): Rect {
   const box = element.getBoundingClientRect()
   const isRotated = isPageRotated(owner)
-  const { x, y } = toPage(owner, isRotated ? box.right : box.left, box.top)
+  const { x, y } = toPagePoint(owner, isRotated ? box.right : box.left, box.top)
   const [width, height] = isRotated ? [box.height, box.width] : [box.width, box.height]
   return { left: x, top: y, right: x + width, bottom: y + height, width, height }
 }
@@ -85,7 +85,7 @@ export function watchSizeUntilTouched(owner: Owner, selector: string, onResize: 
 /** Position of a finger from the top left corner of the page; null if the event has none. */
 export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const touch = event.touches[0] ?? event.changedTouches[0]
-  return touch ? toPage(owner, touch.clientX, touch.clientY) : null
+  return touch ? toPagePoint(owner, touch.clientX, touch.clientY) : null
 }
 
 /** Position of a finger from the top left corner of the owner's element. */
@@ -98,7 +98,7 @@ export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; 
 const isPageRotated = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
 
 /** Converts a point of the window to one of the page. */
-export function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
+export function toPagePoint(owner: Owner, x: number, y: number): { x: number; y: number } {
   const { left, top, right } = pageOf(owner).getBoundingClientRect()
   return isPageRotated(owner) ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
 }

@@ -21,6 +21,6 @@ export async function startEmptyApp(paths: string[], behaviour: ComponentOptions
 }
 
 /** URLs of the open pages, bottom first. */
-export function openPageUrls(): string[] {
+export function urlsOfOpenPages(): string[] {
   return navigation.pages().map((page) => page.fullPath)
 }

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { fakeServer, type FakeReply, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { shownQuestion } from '@/testing/shown'
 import { auth } from './auth'
@@ -223,7 +223,7 @@ test.each<{ rule: string; open: string[]; shows?: string; then: string[] }>([
   for (const url of open) await navigation.push(navigation.toPageUrl(url)!)
   navigation.pages().at(-1)!.el.insertAdjacentHTML('beforeend', shows)
   await Promise.all([auth.redirectToLogin(), auth.redirectToLogin()])
-  expect(openPageUrls()).toEqual(then)
+  expect(urlsOfOpenPages()).toEqual(then)
 })
 
 test('without consent, a prompt appears instead of the login page', async () => {
@@ -231,5 +231,5 @@ test('without consent, a prompt appears instead of the login page', async () => 
   await navigation.relaunch('/pages/index/index')
   await auth.redirectToLogin()
   expect(await shownQuestion()).toContain('登录需要同意')
-  expect(openPageUrls()).toHaveLength(1)
+  expect(urlsOfOpenPages()).toHaveLength(1)
 })

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { shownQuestion } from '@/testing/shown'
 import { HOUR_MS } from '#shared/durations'
 import { privacy } from './privacy'
@@ -64,9 +64,9 @@ test('several prompts at once are shown as one, which opens the consent page onc
   expect(await shownQuestion()).toContain('第一次')
 
   document.querySelector<HTMLButtonElement>('[role="alertdialog"] [type="submit"]')!.click()
-  await vi.waitFor(() => expect(openPageUrls()).toEqual(['/pages/index/index', '/pages/privacy/consent']))
+  await vi.waitFor(() => expect(urlsOfOpenPages()).toEqual(['/pages/index/index', '/pages/privacy/consent']))
   await privacy.goConsent()
-  expect(openPageUrls()).toHaveLength(2)
+  expect(urlsOfOpenPages()).toHaveLength(2)
 })
 
 test('the newest overlay of the current page shows the prompt', () => {

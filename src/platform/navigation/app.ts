@@ -16,7 +16,7 @@ import { undoKeyboardScroll } from '../keyboard'
 import { emulateTouch } from '../touchEmulation'
 import * as runtime from '../runtime'
 import { patchResizeObserver } from '../resizeObserverPatch'
-import { answerEscape } from '../systemBack'
+import { closeLayersOnEscape } from '../systemBack'
 import { installDoubleTapGuard } from '../doubleTapGuard'
 import { startHistory } from './history'
 import {
@@ -39,7 +39,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   patchResizeObserver()
   installDoubleTapGuard()
   emulateTouch()
-  answerEscape()
+  closeLayersOnEscape()
   undoKeyboardScroll()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!

@@ -26,7 +26,7 @@ function onClick(view: EditorView, _pos: number, node: Node, imagePos: number): 
 }
 
 /** Plugin that marks a tapped image, so that the next "delete" removes it. */
-export const selectedImage = new Plugin({
+export const selectedImagePlugin = new Plugin({
   key,
 
   state: {

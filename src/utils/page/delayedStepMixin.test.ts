@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ComponentOptions } from 'vue'
 import * as navigation from '@/platform/navigation'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { delayedStepMixin } from './delayedStepMixin'
 
 const PATHS = ['pages/index/index', 'pages/index/jubao', 'pages/user/user']
@@ -15,9 +15,9 @@ test('a covered page drops its delayed steps, but leaves when the user comes bac
   page.stepLater(step, 0)
   page.leaveLater(() => navigation.back(), 0)
   await new Promise((resolve) => setTimeout(resolve, 10))
-  expect(openPageUrls()).toHaveLength(3)
+  expect(urlsOfOpenPages()).toHaveLength(3)
 
   await navigation.back()
-  await vi.waitFor(() => expect(openPageUrls()).toEqual(['/pages/index/index']))
+  await vi.waitFor(() => expect(urlsOfOpenPages()).toEqual(['/pages/index/index']))
   expect(step).not.toHaveBeenCalled()
 })

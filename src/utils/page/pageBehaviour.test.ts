@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { shownToast } from '@/testing/shown'
 import { liveLoginModals } from '@/utils/login/loginGuard'
 import { networkState } from '@/utils/offline/networkState'
@@ -45,7 +45,7 @@ test.each([
   if (mode === 'browse') privacy.setBrowseMode()
   if (mode === 'agreed') privacy.markAgreed()
   await navigation.push(navigation.toPageUrl(url)!)
-  await vi.waitFor(() => expect(openPageUrls().at(-1)).toBe(opens))
+  await vi.waitFor(() => expect(urlsOfOpenPages().at(-1)).toBe(opens))
 })
 
 test('a personal page stays open below a login prompt, after older prompts were closed', async () => {
@@ -58,7 +58,7 @@ test('a personal page stays open below a login prompt, after older prompts were 
   expect(shown).toHaveBeenCalledTimes(1)
   expect(overlay.show.mock.calls).toEqual([['/pages/mine/edit?field=name']])
   expect(overlay.reset.mock.invocationCallOrder[0]).toBeLessThan(overlay.show.mock.invocationCallOrder[0])
-  expect(openPageUrls().at(-1)).toBe('/pages/mine/edit?field=name')
+  expect(urlsOfOpenPages().at(-1)).toBe('/pages/mine/edit?field=name')
 })
 
 test('a page that opens offline shows a toast after a delay, unless it is suppressed', async () => {

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { auth } from '@/utils/auth'
 import { liveLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
@@ -33,7 +33,7 @@ test('two taps within 500 ms open one page, whatever its query', async () => {
   expect(await navigation.push('/pages/info/info?id=2')).toBe(false)
   advanceClock(100)
   expect(await navigation.push('/pages/info/info?id=3')).toBe(true)
-  expect(openPageUrls()).toEqual(['/pages/index/index', '/pages/info/info?id=1', '/pages/info/info?id=3'])
+  expect(urlsOfOpenPages()).toEqual(['/pages/index/index', '/pages/info/info?id=1', '/pages/info/info?id=3'])
 })
 
 test('a tap works even if the clock has been set back', async () => {
@@ -60,5 +60,5 @@ test('a personal page shows one login prompt instead of opening', async () => {
   await navigation.push('/pages/info/info')
   auth.clearLocalAuth()
   await navigation.back()
-  expect(openPageUrls().at(-1)).toBe('/pages/messages/messages')
+  expect(urlsOfOpenPages().at(-1)).toBe('/pages/messages/messages')
 })

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeServer'
 import { shownQuestion } from '@/testing/shown'
 import { bypassForcedUpdate, checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
@@ -72,7 +72,7 @@ test('a skipped version is offered again when the user checks for updates, or wh
   offer = { ...OFFER, forceUpdate: true }
   await checkUpdate({ ignoreInterval: true })
   await checkUpdate({ ignoreInterval: true })
-  expect(openPageUrls()).toEqual(['/pages/index/index', FORCED_PAGE])
+  expect(urlsOfOpenPages()).toEqual(['/pages/index/index', FORCED_PAGE])
   expect(storage.get('force_update_info')).toEqual(offer)
   await navigation.back()
 })
@@ -89,11 +89,11 @@ test('no page opens above the forced-update page, also while that one loads', as
   code.give({ default: { render: () => null } })
   await Promise.all([checked, tapped])
   await navigation.relaunch('/pages/info/info')
-  expect(openPageUrls()).toEqual(['/pages/index/index', FORCED_PAGE])
+  expect(urlsOfOpenPages()).toEqual(['/pages/index/index', FORCED_PAGE])
 
   bypassForcedUpdate()
   await navigation.relaunch('/pages/info/info')
-  expect(openPageUrls()).toEqual(['/pages/info/info'])
+  expect(urlsOfOpenPages()).toEqual(['/pages/info/info'])
 })
 
 test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { settled } from '@/platform/navigation/navigate'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { shownToast } from '@/testing/shown'
 import { guideSwipeMixin } from './guideSwipeMixin'
 
@@ -44,14 +44,14 @@ test.each([
   'a swipe of $right px to the right and $down px down in $ms ms leads to $opens',
   async ({ right, down, ms, opens }) => {
     await swipe(mount(Second), right, down, ms)
-    expect(openPageUrls().at(-1)).toBe(opens)
+    expect(urlsOfOpenPages().at(-1)).toBe(opens)
   },
 )
 
 test('a swipe back on the only open page replaces it with the previous one', async () => {
   await navigation.relaunch(SECOND)
   await swipe(mount(Second), 100, 0, 300)
-  expect(openPageUrls()).toEqual([FIRST])
+  expect(urlsOfOpenPages()).toEqual([FIRST])
 })
 
 test('a page that fails to load shows a toast, and can be retried at once', async () => {
@@ -60,11 +60,11 @@ test('a page that fails to load shows a toast, and can be retried at once', asyn
   await vm.guideGoNext()
   expect(await shownToast()).toBe('打开失败，请稍后重试')
   await vm.guideGoNext()
-  expect(openPageUrls().at(-1)).toBe(THIRD)
+  expect(urlsOfOpenPages().at(-1)).toBe(THIRD)
 })
 
 test('two quick taps turn only one page', async () => {
   const { vm } = mount(Second)
   await Promise.all([vm.guideGoNext(), vm.guideGoNext()])
-  expect(openPageUrls()).toEqual([FIRST, SECOND, THIRD])
+  expect(urlsOfOpenPages()).toEqual([FIRST, SECOND, THIRD])
 })

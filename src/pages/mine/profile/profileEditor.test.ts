@@ -2,7 +2,7 @@ import { flushPromises, mount, shallowMount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import { openPageUrls, startEmptyApp } from '@/testing/app'
+import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { fakeServer, type FakeReply, deferredReply, ok, refused } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
@@ -60,7 +60,7 @@ test('without a profile, the editor stays open and shows the error', async () =>
   await loaded
   await vm.saveProfile()
   expect(toast).toHaveBeenCalledWith('资料加载失败，请稍后重试')
-  expect(openPageUrls()).toEqual(['/pages/index/index'])
+  expect(urlsOfOpenPages()).toEqual(['/pages/index/index'])
 })
 
 test('a username that was available is shown as taken after the server rejects it', async () => {
