@@ -28,8 +28,8 @@ setLoginHandlers({
 })
 
 /**
- * Starts a session. Unless the user is still signed in, first removes stored user data, except their own drafts and
- * tickets. Without `token`, the one that `http` has stored from the reply is used.
+ * Starts a session. Unless this user is already signed in, first removes stored user data, except their own drafts
+ * and tickets. Without `token`, the one that `http` has stored from the reply is used.
  */
 function beginSession(token: string | undefined, user: LoggedInUser): void {
   const id = session.userIdOf(user)
@@ -108,7 +108,7 @@ function clearSessionCookie(): void {
   runtime.clearCookies(clientConfig.baseUrl, ['Authorization', 'satoken'])
 }
 
-/** Ends the session on this device only: without consent, the app may not tell the server. */
+/** Ends the session on this device only: without the user's consent, the app may not send a logout. */
 function dropLocalSession(): void {
   events.emit('bz:logout')
   clearLocalAuth()
@@ -147,8 +147,8 @@ async function sendLogout(token: string, { expired }: { expired: boolean }): Pro
 }
 
 /**
- * Opens the login page, which returns to `target` or else to the current page. The login page replaces a page that
- * requires a login, unless that has unsaved input.
+ * Opens the login page, which returns to `target` or else to the current page. The login page replaces the current one
+ * if that requires a login and has no unsaved input.
  */
 async function redirectToLogin(target = ''): Promise<void> {
   if (!privacy.isAgreed()) return privacy.promptAgree('登录需要同意《服务协议》与《隐私政策》后才能使用。')
@@ -181,7 +181,6 @@ function getCurrentPageUrl(): string {
   return navigation.pages().at(-1)?.fullPath ?? ''
 }
 
-/** Session management: the signed-in user, login and logout. */
 export const auth = {
   isAuthRequired,
   normalizeRedirectPath,

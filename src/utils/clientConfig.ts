@@ -34,7 +34,6 @@ export const clientConfig = {
     compressAbove: 10 * 1024 * 1024,
     maxVideoSize: 200 * 1024 * 1024,
   },
-  /** Storage keys that several modules share. */
   storage: {
     accessToken: 'access_token',
     refreshToken: 'refresh_token',

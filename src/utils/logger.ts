@@ -5,7 +5,7 @@ type Log = (...values: unknown[]) => void
 
 const silent: Log = () => {}
 
-/** Logger. `log` and `info` only print in debug builds; secrets are always redacted. */
+/** `log` and `info` only print in debug builds. Secrets are always redacted. */
 export const logger: Record<'log' | 'info' | 'warn' | 'error', Log> = {
   log: clientConfig.debug ? (...values) => print('log', ...values) : silent,
   info: clientConfig.debug ? (...values) => print('info', ...values) : silent,

@@ -1,6 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 
-/** The user's answer to a version conflict; undefined if the question was dismissed. */
+/** The user's answer to a version conflict; undefined if they chose neither. */
 type Choice = 'overwrite' | 'saveAsNew' | undefined
 
 /** Version conflict: the entry was changed elsewhere. Asks whether to replace it or keep both versions. */

@@ -1,8 +1,8 @@
 import { isRecord } from './localDrafts'
 
 /**
- * Completes a draft from an earlier version of the app: missing fields come from `current`, those within list rows
- * from the first row in `empty`. Values that are null or an empty list in `empty`, such as a place, stay as stored.
+ * Adds the fields that a draft from an earlier version of the app lacks. Their values come from `current`, in list rows
+ * from the first row in `empty`. A value that is null or an empty list in `empty`, such as a place, isn't completed.
  */
 export function withDeepDefaults(stored: unknown, empty: unknown, current = empty): unknown {
   if (stored === undefined) return structuredClone(current)

@@ -26,8 +26,8 @@ export interface StoredDraft {
 }
 
 /**
- * Saves that have reached the server, by version id; false if their entry was deleted. Undefined if the
- * server didn't answer.
+ * The saves that have reached the server, by version id: true, or false if their entry has been deleted. Undefined if
+ * the request failed.
  */
 export type StoredSaves = Record<string, boolean> | undefined
 
@@ -47,7 +47,7 @@ export class DraftStore {
 
   constructor(
     private readonly kind: string,
-    /** The user who opened the form: it stays theirs if the session expires. */
+    /** The user who opened the form: its drafts stay theirs if the session expires. */
     private readonly owner = localDataOwner(),
   ) {}
 
@@ -83,7 +83,7 @@ export class DraftStore {
     return newestFirst(ids, this.kind, this.owner).filter((id) => !this.isSending(id))
   }
 
-  /** Drafts to restore in an empty form: of new entries, unless the user knows that they are public. */
+  /** Drafts to restore in an empty form: those of new entries, unless the user knows that the entry is public. */
   newFormIds(): string[] {
     return this.unsentIds().filter((id) => {
       const { isNew, entryId, saves } = this.read(id)

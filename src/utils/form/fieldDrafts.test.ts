@@ -3,7 +3,7 @@ import { auth } from '@/utils/auth'
 import { setUserInfo } from '@/utils/login/session'
 import { fakeServer } from '@/testing/fakeServer'
 
-/** Loads the module anew, as a restart of the app does. */
+/** Loads the module again, as a restart of the app does. */
 function start() {
   vi.resetModules()
   return import('./fieldDrafts')

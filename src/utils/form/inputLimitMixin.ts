@@ -9,8 +9,8 @@ const MIN_TIP_INTERVAL_MS = 2000
 let lastTipAt = 0
 
 /**
- * Limits the length of text fields. Use it on `input` of a field with `v-model`: Vue sends another `input`
- * after an IME composition, and only then the text is counted.
+ * Limits the length of text fields. Use it on `input` of a field with `v-model`: during an IME composition the text
+ * isn't counted yet, but Vue sends another `input` afterwards.
  */
 export const inputLimitMixin = defineComponent({
   methods: {

@@ -22,7 +22,7 @@ export const keyboardRoomMixin = defineComponent({
     return {
       /** 0 while the keyboard is closed or a panel has its place. */
       keyboardHeight: 0,
-      /** Height of the keyboard, or of the panel in its place. */
+      /** Height to reserve below the bar, for the keyboard or a panel. */
       emojiPanelHeight: lastKeyboardPx,
       _panelHasRoom: false,
       _keyboardTimer: undefined as ReturnType<typeof setTimeout> | undefined,

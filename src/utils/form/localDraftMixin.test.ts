@@ -124,11 +124,11 @@ test('emptying a restored draft starts a new entry', async () => {
   next.saveLocalDraft()
   expect(next.draftId).toBe(0)
 
-  const { seen, send } = failingSender() // an empty form, which some pages may send
+  const { seen, send } = failingSender()
   next.title = '一'
   next.saveLocalDraft()
   next.title = ''
-  await expect(next.sendDraft(true, send)).rejects.toThrow('offline')
+  await expect(next.sendDraft(true, send)).rejects.toThrow('offline') // some forms may be sent empty
   expect(seen).toMatchObject([{ over: '' }])
 })
 
@@ -267,7 +267,7 @@ test('closing a form tells that it is still being sent, unless it has arrived', 
   await form.sendDraft(true, async () => {
     await nextTick()
     form.formSaved(7)
-    close() // as when the page of the entry opens
+    close() // as when the published entry opens in its place
   })
   expect(await shownToast()).not.toBe('正在后台提交')
 

@@ -12,7 +12,7 @@ import { type SaveVersions, versionFields, noVersions, rebaseOn, withNextVersion
 import { type StoredSaves, type StoredDraft, DraftStore } from './draftStore'
 import { isRecord, type LocalDraft, withoutLostFiles } from './localDrafts'
 
-/** State of a stored record, as the form loads it. */
+/** State of an entry on the server when the form loads it. */
 export interface StoredRecord {
   /** Id of the save that wrote it, if known. */
   version?: string
@@ -23,7 +23,7 @@ export interface StoredRecord {
 }
 
 interface FormPage {
-  /** Fills the form with the stored record. */
+  /** Fills the form with the entry from the server. */
   loadRecord(id: number): Promise<StoredRecord>
 }
 
@@ -33,7 +33,7 @@ const NOT_FOUND = 404
 
 /**
  * Autosaved drafts with optimistic concurrency control: stores the form on the device until the server has saved it,
- * and never overwrites a newer change unasked. The page calls `openForm` when it loads, lists its fields in
+ * and never overwrites a newer change without asking. The page calls `openForm` when it loads, lists its fields in
  * `localDraftFields`, and sends them within `sendDraft`. `key` identifies the kind of form.
  */
 export const localDraftMixin = (key: string) =>
@@ -59,9 +59,7 @@ export const localDraftMixin = (key: string) =>
         emptyForm: '',
         /** The form as it was loaded or last saved, as JSON. */
         savedForm: '',
-        /**
-         * False while a stored record is loading or locked: an unchanged form must not delete its draft then.
-         */
+        /** False while the entry is loading or locked: then an unchanged form must not delete its draft. */
         mayDeleteDraft: false,
         /** A form of an earlier visit is still being sent. */
         isEarlierSending: false,
@@ -97,8 +95,7 @@ export const localDraftMixin = (key: string) =>
     methods: {
       /**
        * Loads the entry, or opens a new form without `id`, and restores the draft. `skip` names fields that the page
-       * fills from its address: only a draft written at the same address, as before a login or a restart, overwrites
-       * them.
+       * fills from its URL: only a draft written at the same URL, as before a login or a restart, overwrites them.
        */
       async openForm(id: string | undefined, skip: string[] = []): Promise<void> {
         this.savedForm = this.emptyForm = this.currentForm()
@@ -110,7 +107,7 @@ export const localDraftMixin = (key: string) =>
         void this.restoreFailedDraft(skip)
       },
 
-      /** Loads the record, then restores the draft of its changes. The page hides the form while `loading` is set. */
+      /** Loads the entry, then restores the draft of its changes. The page hides the form while `loading` is set. */
       async loadStored(): Promise<void> {
         this.loading = true
         this.loadFailed = false
@@ -135,9 +132,9 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Sends the form, to publish it or as a draft; `send` passes the version fields on. Meanwhile, other forms
-       * don't restore its draft. If the entry has changed elsewhere, the user decides whether and how to send the
-       * form again.
+       * Sends the form, to publish it or only to save it on the server; `send` passes the version fields on. Meanwhile,
+       * other forms don't restore its local draft. If the entry has changed elsewhere, the user decides whether and how
+       * to send the form again.
        */
       async sendDraft<Result>(
         isPublished: boolean,
@@ -175,7 +172,7 @@ export const localDraftMixin = (key: string) =>
         this.saves = withNextVersion(this.saves, hash, isPublished)
       },
 
-      /** Asks the user about a version conflict. Resolves with whether to send the form again. */
+      /** Asks the user what to do if `error` is a version conflict. Resolves with whether to send the form again. */
       async resolveConflict(error: unknown): Promise<boolean> {
         const { code, field, data } = (error as Partial<ApiError>).data ?? {}
         if (field !== 'version' || this.isPageClosed) return false
@@ -337,8 +334,8 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Reads a draft. Fields that an app update has added since take the values of the open form; the draft
-       * still counts as unchanged since it was sent.
+       * Reads a draft. Fields that an app update has added since take the values of the open form, which doesn't count
+       * as a change by the user.
        */
       readLocalDraft(id: string): StoredDraft {
         const draft = this.draftStore.read(id)
@@ -354,9 +351,9 @@ export const localDraftMixin = (key: string) =>
       },
 
       /**
-       * Restores the draft of the loaded record, unless the record is locked: then the draft waits. If the record has
-       * changed elsewhere, the user chooses. Drafts that have reached the server unchanged are deleted.
-       * `equalVersion` is an earlier version with the same content.
+       * Restores the draft of the loaded entry, unless the entry is locked: then the draft waits. If the entry has
+       * changed elsewhere, the user chooses which version to keep. Drafts that have reached the server unchanged are
+       * deleted. `equalVersion` is an earlier version with the same content.
        */
       async restoreChanges(
         { version = '', isOut, isLocked = false }: StoredRecord,
@@ -371,13 +368,13 @@ export const localDraftMixin = (key: string) =>
             continue
           }
           if (isLocked) {
-            // The user sees the published entry now: saving this draft later must not withdraw it.
+            // The user sees the published entry now: saving this draft later must not take it offline.
             this.storeDraft(id, { ...draft, entryId: this.draftId, saves: { ...draft.saves, knows: true } })
             continue
           }
 
           const { names } = draft.saves
-          this.loading = false // shows the stored record behind the question
+          this.loading = false // shows the entry behind the question
           const isBasedOnCurrent =
             !version || !names.length || names.includes(version) || names.includes(equalVersion)
           const isSame = this.formHash(draft.fields) === this.formHash(this.currentFields())

@@ -7,9 +7,9 @@ export type LocalDraft = Record<string, unknown>
 
 /** Metadata stored beside the fields of a draft. */
 export interface DraftMetadata {
-  /** Address of the form's page, with its query. */
+  /** URL of the form's page, with its query. */
   begunAt?: string
-  /** Time of the last save, in epoch ms. */
+  /** When the draft was last stored on the device, in epoch ms. */
   keptAt?: number
   /** Begun as a new entry that isn't published yet. */
   isNew?: boolean
@@ -66,7 +66,8 @@ export function readDraft(draftKey: string): LocalDraft & DraftMetadata {
 }
 
 /**
- * State of a draft's entry, also from older formats. One of these used the draft's id as the version id of all saves.
+ * What a draft knows about its entry on the server, also in older formats. One of these used the draft's id as the
+ * version id of all saves.
  */
 export function serverStateOf(draft: DraftMetadata, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft

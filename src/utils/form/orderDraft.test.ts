@@ -78,7 +78,7 @@ test('after a lost reply, a changed form is still sent with the same clientId; t
 
   const again = await open()
   expect(hasArrived).toHaveBeenCalledWith('a')
-  expect(dialogs.modal).not.toHaveBeenCalled() // it never arrived, or was cancelled meanwhile
+  expect(dialogs.modal).not.toHaveBeenCalled() // the order never arrived, or was cancelled meanwhile
   await again.type('E2')
   expect([await again.send('b'), await again.send('c')]).toEqual(['a', 'c'])
 })

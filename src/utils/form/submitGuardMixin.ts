@@ -34,7 +34,7 @@ const CLOSING_KEY = 'form-closing'
 export const submitGuardMixin = defineComponent({
   data() {
     return {
-      /** An action is running, which the buttons show. */
+      /** An action is running or the form is locked: the buttons show it. */
       submitBusy: false,
       submitLocks: markRaw({} as Record<string, boolean>),
       submitLoadingDepth: 0,
@@ -102,7 +102,7 @@ export const submitGuardMixin = defineComponent({
       }, ms)
     },
 
-    /** Resolves with the action's result, or undefined if the key is locked or the action failed. */
+    /** Resolves with the action's result, or undefined if the key is locked or, without `rethrow`, the action fails. */
     async guardedSubmit<T>(action: () => T | Promise<T>, options: GuardOptions = {}): Promise<T | undefined> {
       const { key = 'default', failToast, rethrow } = options
       if (this.submitLocks[key]) return

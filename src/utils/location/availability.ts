@@ -8,7 +8,7 @@ import { isProbeFresh, cacheProbe } from './cache'
 
 export interface LocationProbeResult {
   ok: boolean
-  /** Reason if `ok` is false: the prop `type` of `LocationDenied`. */
+  /** Why location can't be used, for `LocationDenied`; empty if `ok`. */
   type: '' | 'privacy' | 'permission' | 'service'
 }
 
@@ -61,7 +61,7 @@ export async function requestLocationPermission(): Promise<void> {
   if (!(await device.requestPermission('location'))) throw new Error('PERMISSION_DENIED: 定位权限被拒绝')
 }
 
-/** The reason of a failed fix, from the last permission check and the error message. */
+/** Why no position was found, judging by the last permission check and the error message. */
 export function classifyLocationError(error: unknown): 'permission' | 'service' | 'unknown' {
   if (authorization === 'denied') return 'permission'
   if (authorization === 'restricted') return 'service'

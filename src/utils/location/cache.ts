@@ -3,7 +3,7 @@ import { msSince } from '@/utils/msSince'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { MINUTE_MS } from '#shared/durations'
 
-/** A position of the device. */
+/** A measured position of the device, such as a GPS fix. */
 export interface Fix {
   latitude: number
   longitude: number

@@ -16,7 +16,7 @@ export const DEFAULT_LONGITUDE = 116.4074
 
 const CITY_TIMEOUT_MS = 4000
 
-/** The user's city or province, to show with posts and comments; empty if it is unknown or takes too long. */
+/** The city or province where the user is now, to show with posts and comments; empty if it isn't found in time. */
 export function getCurrentCityName(timeout = CITY_TIMEOUT_MS): Promise<string> {
   return withTimeout(findCity(), timeout, '')
 }

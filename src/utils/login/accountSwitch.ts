@@ -6,7 +6,7 @@ import { currentUserId, localDataOwner, lastUser, USER_KEY } from './session'
 // Open pages and their requests belong to one user. When another one signs in, here or in another tab, the
 // app restarts.
 
-/** The user of the open pages, also if their session has expired: their drafts are still restored. */
+/** The user of the open pages, even after their session has expired: their drafts are still restored. */
 let owner = lastUser()
 
 /** Whether another user has signed in since the app started. The first login of a guest is no change. */

@@ -5,7 +5,7 @@ import { HOUR_MS } from '#shared/durations'
 import { answerLoginGuard, ensureLogin, liveLoginModals, requireLogin } from './loginGuard'
 import { privacy } from '@/utils/privacy'
 
-/** Mounts overlays that record which of them was shown, and with which target. */
+/** Replaces all login prompts by fake ones. The result lists which of them were shown, with their targets. */
 function overlays(...pages: ('current' | 'covered' | 'broken')[]): string[] {
   const shown: string[] = []
   const modals = pages.map((page, index) => ({

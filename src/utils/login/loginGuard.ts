@@ -56,7 +56,7 @@ export function ensureLogin(target = ''): boolean {
   return false
 }
 
-/** Handles the event "globalLoginGuard". If pages have login prompts, only that of the current page may open. */
+/** Handles the event "globalLoginGuard". The plain dialog only opens if no open page has a `LoginModal`. */
 export function answerLoginGuard(target = ''): void {
   if (liveLoginModals.length) currentModal()?.show(target)
   else void showLoginConfirm(target)

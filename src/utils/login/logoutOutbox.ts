@@ -26,7 +26,7 @@ export function clearPersistentData(): void {
   import('@/platform/indexedDb').then(({ clear }) => clear()).catch(() => {})
 }
 
-/** Stores a logout until `reply` arrives. Rejects without HTTPS, where browsers have no positions either. */
+/** Stores a logout until `reply` arrives. Rejects without HTTPS, where browsers offer neither hashes nor positions. */
 export async function queueLogout(token: string, reply: Promise<unknown>): Promise<void> {
   const tokenHash = await sha256(token)
   storage.setWithFallback(KEY, [...pending(), tokenHash])

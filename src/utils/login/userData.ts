@@ -48,7 +48,7 @@ export const STICKERS_KEY = 'favEmojis'
 /** Thumbnails of the device's photos and videos. */
 export const ALBUM_FOLDER = '_doc/videothumb/'
 
-/** Removes user data at the end of a session, except the drafts and tickets of `owner`. */
+/** Removes stored user data when a session ends or another one begins, except the drafts and tickets of `owner`. */
 export function clearUserData(owner: string): void {
   attempt('[auth] 本地记录清除失败', () => PAGE_DATA_KEYS.forEach((key) => storage.remove(key)))
   clearNolikeIds()
