@@ -33,8 +33,8 @@ setLoginHandlers({
  */
 function beginSession(token: string | undefined, user: LoggedInUser): void {
   const id = session.userIdOf(user)
-  const lastUser = session.lastUser()
-  if (lastUser && lastUser !== id) imgCache.clearImageCache()
+  const lastUserId = session.lastUserId()
+  if (lastUserId && lastUserId !== id) imgCache.clearImageCache()
   if (!id || id !== session.currentUserId()) {
     events.emit('bz:logout')
     clearUserData(id)

@@ -5,7 +5,7 @@ import { countOf } from '@/utils/text/counts'
 import { logger } from '@/utils/logger'
 import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
-import { LAST_VIEW_PREFIX } from '@/utils/login/userData'
+import { FOLLOW_LAST_VIEW_PREFIX } from '@/utils/login/userData'
 
 interface FollowLastView {
   /** Time of the visit, in epoch ms of the server. */
@@ -23,7 +23,7 @@ events.on('bz:logout', resetCount)
 /** Time of the user's last visit to the follow feed, in epoch ms of the server; 0 if unknown. */
 export function getFollowLastView(): number {
   const userId = currentUserId()
-  return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_PREFIX + userId)?.at) : 0
+  return userId ? countOf(storage.get<Partial<FollowLastView>>(FOLLOW_LAST_VIEW_PREFIX + userId)?.at) : 0
 }
 
 /** Stores a visit to the follow feed. `at` is its time in epoch ms of the server. */
@@ -64,7 +64,7 @@ async function fetchCount(): Promise<number> {
 
 function saveLastView(at: number): void {
   const userId = currentUserId()
-  if (userId) save(LAST_VIEW_PREFIX + userId, { at })
+  if (userId) save(FOLLOW_LAST_VIEW_PREFIX + userId, { at })
 }
 
 function save(key: string, value: FollowLastView): void {

@@ -1,7 +1,7 @@
 import * as files from '@/platform/files'
 import { gallery, type MediaType } from '@/platform/gallery'
 import { logger } from '../logger'
-import { ALBUM_FOLDER } from '../login/userData'
+import { THUMBNAIL_FOLDER } from '../login/userData'
 import type { AlbumItem } from './types'
 
 interface Job {
@@ -24,7 +24,7 @@ let scrollTimer: ReturnType<typeof setTimeout> | undefined
 const temporaryThumbs = new Map<string, string>()
 
 const pathOf = (type: MediaType, mediaId: string): string =>
-  `${ALBUM_FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
+  `${THUMBNAIL_FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
 
 /** Path of the cached thumbnail; empty if there is none. */
 export function peekThumb(type: MediaType, mediaId: string): string {

@@ -11,11 +11,11 @@ import { shownToast } from '@/testing/shown'
 import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { uploadPicture } from '@/utils/media/uploadPictures'
 import { ApiError } from '@/utils/request'
-import { localDraftMixin, type StoredRecord } from './localDraftMixin'
+import { localDraftMixin, type EntryState } from './localDraftMixin'
 
 const DRAFT_ID = '0123456789abcdef0123456789abcdef'
 
-const onServer: StoredRecord & { title: string } = { title: '旧帖' }
+const onServer: EntryState & { title: string } = { title: '旧帖' }
 
 const Form = defineComponent({
   mixins: [localDraftMixin('post_lord4')],

@@ -13,7 +13,7 @@ import { type StoredSaves, type StoredDraft, DraftStore } from './draftStore'
 import { isRecord, type LocalDraft, withoutLostFiles } from './localDrafts'
 
 /** State of an entry on the server when the form loads it. */
-export interface StoredRecord {
+export interface EntryState {
   /** Id of the save that wrote it, if known. */
   version?: string
   /** Public, or in review. */
@@ -24,7 +24,7 @@ export interface StoredRecord {
 
 interface FormPage {
   /** Fills the form with the entry from the server. */
-  loadRecord(id: number): Promise<StoredRecord>
+  loadRecord(id: number): Promise<EntryState>
 }
 
 const DEBOUNCE_MS = 1000
@@ -356,7 +356,7 @@ export const localDraftMixin = (key: string) =>
        * deleted. `equalVersion` is an earlier version with the same content.
        */
       async restoreChanges(
-        { version = '', isOut, isLocked = false }: StoredRecord,
+        { version = '', isOut, isLocked = false }: EntryState,
         equalVersion = version,
       ): Promise<void> {
         for (const id of this.draftStore.idsOfEntry(this.draftId, version)) {

@@ -1,13 +1,13 @@
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
 import { privacy } from '@/utils/privacy'
-import { currentUserId, localDataOwner, lastUser, USER_KEY } from './session'
+import { currentUserId, localDataOwner, lastUserId, USER_KEY } from './session'
 
 // Open pages and their requests belong to one user. When another one signs in, here or in another tab, the
 // app restarts.
 
 /** The user of the open pages, even after their session has expired: their drafts are still restored. */
-let owner = lastUser()
+let owner = lastUserId()
 
 /** Whether another user has signed in since the app started. The first login of a guest is no change. */
 export function hasAccountChanged(): boolean {
@@ -24,9 +24,9 @@ export const hasOwnerLoggedOut = (): boolean => owner !== '' && localDataOwner()
  * consent since this call. Then a late reply or position must not be stored.
  */
 export function watchForLogout(): () => boolean {
-  const user = lastUser()
+  const user = lastUserId()
   const hadConsent = privacy.isAgreed()
-  return () => (user !== '' && lastUser() !== user) || (hadConsent && !privacy.isAgreed())
+  return () => (user !== '' && lastUserId() !== user) || (hadConsent && !privacy.isAgreed())
 }
 
 /**

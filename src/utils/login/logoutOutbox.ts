@@ -4,7 +4,7 @@ import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'
 import { clearSearchHistory } from '@/utils/searchHistory'
-import { ALBUM_FOLDER, keysUnder, LAST_VIEW_PREFIX, STICKERS_KEY } from './userData'
+import { THUMBNAIL_FOLDER, keysUnder, FOLLOW_LAST_VIEW_PREFIX, STICKERS_KEY } from './userData'
 
 /**
  * Outbox of logouts that may not have reached the server, which then still shows the user's position to others.
@@ -20,8 +20,8 @@ const pending = (): string[] => storage.get<string[]>(KEY) ?? []
  */
 export function clearPersistentData(): void {
   clearSearchHistory([])
-  for (const key of [STICKERS_KEY, ...keysUnder([LAST_VIEW_PREFIX])]) storage.remove(key)
-  void files.removeFolder(ALBUM_FOLDER)
+  for (const key of [STICKERS_KEY, ...keysUnder([FOLLOW_LAST_VIEW_PREFIX])]) storage.remove(key)
+  void files.removeFolder(THUMBNAIL_FOLDER)
   // If this fails after a withdrawal, `finishPendingLogouts` repeats it.
   import('@/platform/indexedDb').then(({ clear }) => clear()).catch(() => {})
 }

@@ -87,11 +87,11 @@ export function isLoggedIn(): boolean {
  */
 export function localDataOwner(): string {
   const token = getToken()
-  return lastUser() || (token && `t${token.slice(0, TOKEN_ID_LENGTH)}`)
+  return lastUserId() || (token && `t${token.slice(0, TOKEN_ID_LENGTH)}`)
 }
 
 /** Id of the signed-in user, or of the last one if the session has expired; empty after a logout. */
-export const lastUser = (): string => currentUserId() || (storage.get<string>(EXPIRED_USER_KEY) ?? '')
+export const lastUserId = (): string => currentUserId() || (storage.get<string>(EXPIRED_USER_KEY) ?? '')
 
 /** Id of the signed-in user; empty if there is none. */
 export function currentUserId(): string {

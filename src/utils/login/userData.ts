@@ -42,11 +42,11 @@ const DRAFT_PREFIXES = [...FORM_PREFIXES, OUTBOX_PREFIX, FIELD_DRAFTS_PREFIX, PE
 export const TICKETS_PREFIX = 'kept_tickets_'
 
 /** When the user last opened the follow feed. */
-export const LAST_VIEW_PREFIX = 'follow_last_view_v1_'
+export const FOLLOW_LAST_VIEW_PREFIX = 'follow_last_view_v1_'
 /** Stickers for chats. Those for comments are stored on the server. */
 export const STICKERS_KEY = 'favEmojis'
 /** Thumbnails of the device's photos and videos. */
-export const ALBUM_FOLDER = '_doc/videothumb/'
+export const THUMBNAIL_FOLDER = '_doc/videothumb/'
 
 /** Removes stored user data when a session ends or another one begins, except the drafts and tickets of `owner`. */
 export function clearUserData(owner: string): void {

@@ -5,7 +5,7 @@ import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import type { FieldError } from '#shared/fieldErrors'
 import { DRAFT } from '#shared/states'
-import { localDraftMixin, type StoredRecord } from '@/utils/form/localDraftMixin'
+import { localDraftMixin, type EntryState } from '@/utils/form/localDraftMixin'
 import { uploadPictures } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
 import { onUnmount } from '@/utils/page/onUnmount'
@@ -28,7 +28,7 @@ export interface ListingFields {
   content: string
 }
 
-interface StoredListing extends StoredRecord {
+interface StoredListing extends EntryState {
   /** Status number of the server. */
   status: number
   /** Reason for a rejection. */
@@ -118,7 +118,7 @@ export const listingFormMixin = (config: ListingConfig) => {
     methods: {
       localDraftFields: () => ['form'],
 
-      async loadRecord(id: number): Promise<StoredRecord> {
+      async loadRecord(id: number): Promise<EntryState> {
         const { status, remark = '', version } = await this.listingForm().showStored(id)
         this.status = status
         this.remark = remark

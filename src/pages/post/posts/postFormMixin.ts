@@ -5,7 +5,7 @@ import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import type { FieldError } from '#shared/fieldErrors'
 import { POST_STATE } from '#shared/states'
-import { localDraftMixin, type StoredRecord } from '@/utils/form/localDraftMixin'
+import { localDraftMixin, type EntryState } from '@/utils/form/localDraftMixin'
 import { getCurrentCityName } from '@/utils/location'
 import { coverOf } from '@/utils/media/mediaUrl'
 import { isInFront } from '@/utils/page/isInFront'
@@ -83,7 +83,7 @@ export const postFormMixin = (config: PostFormConfig) =>
     },
 
     methods: {
-      async loadRecord(id: number): Promise<StoredRecord> {
+      async loadRecord(id: number): Promise<EntryState> {
         const { data } = await homeApi.getDetail(id, true)
         this.options = optionsOf(data)
         this.postForm().showPost(data)
