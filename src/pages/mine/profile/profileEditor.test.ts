@@ -116,3 +116,13 @@ test('keeps tags that another phone has saved meanwhile', async () => {
   await vm.save()
   expect(JSON.parse(seen.at(-1)!.body)).toEqual({ tags: ['咖啡', '露营', '摄影'] })
 })
+
+test('sends no outdated tags if the current ones fail to load', async () => {
+  const { vm, loaded, give } = open(TagsEditor)
+  give(ok(STORED))
+  await loaded
+  vm.addTag('摄影')
+  const seen = fakeServer(({ method }) => (method === 'GET' ? refused(500, '稍后再试') : ok()))
+  await vm.save()
+  expect(seen.map(({ method }) => method)).not.toContain('POST')
+})
