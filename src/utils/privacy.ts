@@ -115,7 +115,7 @@ async function goConsent(): Promise<void> {
   }
 }
 
-/** Prompts for consent. Throttled: several refused requests cause one prompt. */
+/** Prompts for consent. Throttled: if several requests need it at the same time, the user sees one prompt. */
 function promptAgree(text = PROMPT_TEXT): void {
   if (msSince(lastPromptAt) < PROMPT_THROTTLE_MS) return
 

@@ -1,8 +1,8 @@
 import { drawCover } from '@/utils/media/canvasTools'
 
 /**
- * Draws a round picture in the centre of a QR code. `matrixSize` is the width of the code without its margin, in px;
- * 0 sizes the picture by the canvas.
+ * Draws a round picture in the centre of a QR code. Its size depends on `matrixSize`, the width of the code without
+ * its margin, or on `canvasSize` if that is 0. Both are in px.
  */
 export function drawQrCenterLogo(
   context: CanvasRenderingContext2D,

@@ -22,7 +22,7 @@ export async function qrPicture(
 ): Promise<string> {
   const { modules, size } = buildQrMatrix(text)
   const codeSide = size * MODULE_PX
-  // Proportions of the cards that show the code, but at least the four modules that scanners need.
+  // By design, a code of 98 px has a margin of 12 px. Scanners need at least four modules.
   const margin = hasMargin ? Math.max(4 * MODULE_PX, Math.round((codeSide * 12) / 98)) : 0
   const side = codeSide + 2 * margin
 

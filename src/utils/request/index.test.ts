@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers()
-  vi.advanceTimersByTime(HOUR_MS) // past all toasts and their pauses
+  vi.advanceTimersByTime(HOUR_MS) // past earlier toasts and the minimum time between two
   localStorage.clear()
   privacy.markAgreed()
 })

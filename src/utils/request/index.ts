@@ -131,13 +131,13 @@ function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
 /**
  * HTTP client. Resolves with the response body, and rejects if there is no reply or the server reports an error.
  * Shows the error, unless the options or `withInlineErrors` prevent it. A write without a reply is retried once if
- * the device is online.
+ * the device is online; background requests and uploads aren't.
  */
 export const http = {
   get: <T = any>(url: string, params: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
     call('GET', url, params, options),
 
-  /** Sends URL-encoded form fields. */
+  /** Sends URL-encoded form fields, unless the options have `contentType: 'json'`. */
   post: <T = any>(url: string, data: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
     call('POST', url, data, options),
 

@@ -59,7 +59,7 @@ export function isSuccess(body: ApiResponse | undefined): boolean {
   return body?.code === undefined || body.code === 0 || body.code === 200
 }
 
-/** For HTTP status 401 and 403: opens the login page, but keeps the session. */
+/** Returns the error for HTTP status 401 and 403. May open the login page, but keeps the session. */
 function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
   if (privacy.isBrowsing()) return new Error('privacy_browsing_only')
   if (!sameLogin) return new Error('您还没有登录')
@@ -71,12 +71,12 @@ function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
 export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
   code === 401 || code === 403 || LOGIN_FAILURE.test(msg)
 
-/** Whether the current page requires a login: then it asks for one even if the failed request was silent. */
+/** Whether the current page requires a login: then the user is asked for one even after a silent request. */
 const isPersonalPage = (): boolean => isAuthRequired(`/${navigation.pages().at(-1)?.route ?? ''}`)
 
 /**
- * Returns the error for an error code in the response body. Unless the request was silent, shows its message, or ends
- * the session if the login is invalid.
+ * Returns the error for an error code in the response body. Shows its message, or ends an invalid session and asks for
+ * a login, unless `options` prevent that.
  */
 export function toApiError(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
   const message = body.msg || '操作失败'

@@ -10,10 +10,7 @@ export function markAsShown<Failure extends object>(failure: Failure): Failure {
   return failure
 }
 
-/**
- * Whether a toast would repeat or cover an earlier one: `http` shows most errors itself, and asks for a missing
- * login.
- */
+/** Whether `http` has already dealt with this error: it shows most errors itself, and asks for a missing login. */
 export function isErrorAlreadyToasted(error: unknown): boolean {
   const { code } = (error ?? {}) as { code?: number }
   return code !== undefined || isLoginMissing(error) || toasted.has(error as object)

@@ -1,4 +1,4 @@
-/** Response body of all endpoints. Code 0 and 200 mean success; others reject with an `ApiError`. */
+/** Response body of almost all endpoints. Code 0 and 200 mean success. */
 export interface ApiResponse<T = any> {
   code: number
   msg: string
@@ -10,9 +10,9 @@ export interface ApiResponse<T = any> {
 export interface RequestOptions {
   /** Hides failures: no toast, no prompt. Only a page that requires a login still asks for it. */
   silent?: boolean
-  /** Not sent for a page: its outcome says nothing about the page's content, and a write isn't retried. */
+  /** Independent of the open page, which ignores its success or failure. A background write isn't retried. */
   background?: boolean
-  /** Allowed without consent, because it carries out the withdrawal of consent. */
+  /** Allowed without consent: for a logout, which must arrive even after consent was withdrawn. */
   withoutConsent?: boolean
   /** False if the page shows errors itself. An expired login is still handled. */
   errorToast?: boolean

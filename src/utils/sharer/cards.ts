@@ -17,7 +17,7 @@ export interface ShareCardMeta {
   desc?: string
 }
 
-/** Escapes a name or title for a message, whose parts are separated by "|". */
+/** Replaces "|" in a name or title, because it separates the parts of a message. */
 export function cardText(text: string | undefined): string {
   return (text ?? '').replaceAll('|', '｜')
 }

@@ -23,7 +23,7 @@ export interface ShareInfo {
   cardDesc?: string
   authorName?: string
   authorAvatar?: string
-  /** The author's job title and city. */
+  /** Line below the author's name, such as "策展人 · 上海". */
   authorDesc?: string
   /** 7: a contact card, which needs `cardName` and `contactUserId`. */
   msgType?: number | string

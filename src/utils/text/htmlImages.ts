@@ -45,8 +45,8 @@ export function normalizeHtmlImages(html: string | null | undefined): string {
 }
 
 /**
- * Returns the tag with this `src` and without event handlers. By default, it sends no referrer, since many sites have
- * hotlink protection.
+ * Returns the tag with this `src` and without event handlers. Unless it has its own `referrerpolicy`, browsers send no
+ * referrer, since many sites have hotlink protection.
  */
 function withSource(tag: string, src: string): string {
   const source = `src="${src.replaceAll('"', '&quot;')}"`

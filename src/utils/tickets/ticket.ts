@@ -9,7 +9,7 @@ export interface Ticket {
   coverImage: string
   startTime: string
   endTime: string
-  /** `startTime` and `endTime` in epoch ms. Tickets from earlier app versions lack the optional fields. */
+  /** `startTime` and `endTime` in epoch ms. Tickets stored by earlier app versions lack the optional fields. */
   startAt?: number | null
   endAt?: number | null
   /** Refundable after the deadline: see `canRefundLate`. */
@@ -54,8 +54,8 @@ export function sortTickets(tickets: Ticket[]): Ticket[] {
 }
 
 /**
- * Whether a ticket is refundable after the deadline, because the activity has changed. If the organiser's account was
- * deleted, also after the end, since nobody could check the guest in.
+ * Whether a ticket is refundable even after the deadline, because the activity's time or place has changed, or its
+ * organiser has deleted their account. In the latter case also after the end, since nobody could check the guest in.
  */
 export const canRefundLate = ({ isMoved, status }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open

@@ -49,7 +49,7 @@ test("a late reply doesn't revert tickets that were refunded or removed meanwhil
   expect(idsAndStatus(await load)).toEqual(['a 3', 'c 1'])
   expect(idsAndStatus(offlineTickets())).toEqual(['c 1', 'a 3'])
 
-  // A later request already knows the changes.
+  // The reply to a later request already includes the changes.
   await loadTickets(async () => tickets)
   expect(offlineIds()).toBe('a b c')
 })

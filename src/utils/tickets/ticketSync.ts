@@ -17,7 +17,7 @@ const MAX_TICKETS = 60
 /** Number of upcoming tickets to refresh: the server's maximum page size. */
 const REFRESH_PAGE_SIZE = 20
 
-/** Combines news that arrive together: an organiser gets one for each guest. */
+/** Combines events that arrive together: an organiser gets one for each sign-up. */
 const DEBOUNCE_MS = 1000
 
 export const TICKETS_PER_PAGE = 10
@@ -47,7 +47,7 @@ export function removeTicket(id: string): void {
   saveTickets(storedTickets().filter((ticket) => ticket.id !== id))
 }
 
-/** Replaces tickets in their position, which keeps the order of those for the same activity. */
+/** Adds or replaces tickets. Replaced ones keep their place, and so the order of those for the same activity. */
 function mergeTickets(tickets: Ticket[]): void {
   const ids = new Set(tickets.map(({ id }) => id))
   const stored = storedTickets()
@@ -58,7 +58,7 @@ function mergeTickets(tickets: Ticket[]): void {
 }
 
 function saveTickets(tickets: Ticket[]): void {
-  // After the logout, a late reply must not be stored.
+  // After a logout, a late reply must not be stored.
   if (localDataOwner() && !hasOwnerLoggedOut()) storage.setWithFallback(ticketsKey(), tickets)
 }
 

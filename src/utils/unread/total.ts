@@ -24,7 +24,7 @@ export function fetchUnreadTotal(maxAgeMs = CACHE_TTL_MS): Promise<number> {
   return pending ?? Promise.resolve(unread.total)
 }
 
-/** Refreshes the unread count after news, and once more if the current result may not include them. */
+/** Refreshes the unread count after news. If a running or recent request may have missed it, counts again later. */
 export function countUnreadNews(): void {
   clearTimeout(newsTimer)
   if (pending || msSince(countedAt) < CACHE_TTL_MS) newsTimer = setTimeout(countUnreadNews, CACHE_TTL_MS)

@@ -26,7 +26,7 @@ const MIN_CHECK_INTERVAL_MS = 30 * MINUTE_MS
 const { lastCheckTime: LAST_CHECK_KEY, skippedVersion: SKIPPED_KEY } = clientConfig.storage
 
 export interface CheckOptions {
-  /** Started by the user: a skipped version is offered again. */
+  /** Started by the user: checks at any time, and offers a skipped version again. */
   force?: boolean
   ignoreInterval?: boolean
   onNoUpdate?: () => void
@@ -34,12 +34,12 @@ export interface CheckOptions {
 }
 
 let isChecking = false
-/** A dialog, a download or an installed update waits: a second offer must not cover it. */
+/** Whether an update is being offered or installed, or waits for the restart: a second offer must not cover it. */
 let isOffering = false
 let isOpeningForcedPage = false
 let forceUpdateBypassed = false
 
-// Navigation guard: no page opens above the forced-update page, also while that one is loading.
+// Navigation guard: no other page can open while the forced-update page is open or loading.
 navigation.intercept(
   ['push', 'redirect', 'relaunch'],
   () => forceUpdateBypassed || !(isOpeningForcedPage || isForcedPageOpen()),

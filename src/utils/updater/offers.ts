@@ -107,7 +107,7 @@ async function promptStoreUpdate(): Promise<void> {
   if (url) await otherApps.openUrl(url)
 }
 
-/** Opens a download outside the app. The URL comes from the server: false unless it is a web address. */
+/** Opens a download outside the app. Resolves with false if the server's `url` isn't a web address. */
 export async function openDownload(url: string): Promise<boolean> {
   const isWebAddress = /^https?:\/\//i.test(url)
   if (isWebAddress) await otherApps.openUrl(url)
