@@ -5,7 +5,7 @@ import { canRecallMessage } from '@/pages/messages/chat/menu/messageActions'
 import { formatTime } from '@/pages/messages/shared/relativeTime'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { http } from '@/utils/request'
-import { readTicket } from '@/utils/tickets/readTicket'
+import { toTicket } from '@/utils/tickets/toTicket'
 import { ticketState } from '@/utils/tickets/ticket'
 import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 
@@ -20,7 +20,7 @@ test.each([3 * HOUR_MS, -3 * HOUR_MS])(
     vi.advanceTimersByTime(MINUTE_MS)
 
     const [startTime, endTime] = ['2026-03-10 10:00', '2026-03-10 12:00']
-    expect(ticketState(readTicket({ id: '1', status: 1, startTime, endTime }))).toBe('open')
+    expect(ticketState(toTicket({ id: '1', status: 1, startTime, endTime }))).toBe('open')
     expect(getActivityStatus({ startTime, endTime }).label).toBe('进行中')
     const sent = { ...newMessage(1, null, { messageType: 0 }), messageId: 7 }
     expect(canRecallMessage({ ...sent, addtime: new Date(NOW).toISOString() })).toBe(true)

@@ -68,7 +68,7 @@ function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
   return failure('您还没有登录', options)
 }
 
-export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
+export const isLoginInvalid = ({ code, msg = '' }: ApiResponse): boolean =>
   code === 401 || code === 403 || LOGIN_FAILURE.test(msg)
 
 /** Whether the current page requires a login: then the user is asked for one even after a silent request. */
@@ -81,7 +81,7 @@ const isPersonalPage = (): boolean => isAuthRequired(`/${navigation.pages().at(-
 export function toApiError(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
   const message = body.msg || '操作失败'
 
-  if (!isLoginRefused(body)) toast(message, options)
+  if (!isLoginInvalid(body)) toast(message, options)
   else if (sameLogin && !privacy.isBrowsing() && (!options.silent || isPersonalPage())) {
     loginHandlers.endSession()
     loginHandlers.askForLogin()

@@ -7,7 +7,7 @@ import { privacy } from '../privacy'
 import { markAsShown } from './showFailure'
 import { restartIfAccountChanged } from '@/utils/login/accountSwitch'
 import { getToken } from '@/utils/login/session'
-import { isLoginRefused, isSuccess, toApiError } from './reply'
+import { isLoginInvalid, isSuccess, toApiError } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 
 /** Aborts an upload that makes no progress for this long. */
@@ -41,7 +41,7 @@ export async function upload<T = any>(
     throw new Error('服务器响应异常')
   }
   if (status === 200 && isSuccess(body)) return body
-  if (status === 200 && isLoginRefused(body)) throw toApiError(body, { silent }, getToken() === token)
+  if (status === 200 && isLoginInvalid(body)) throw toApiError(body, { silent }, getToken() === token)
 
   const message = status === 200 ? body.msg || '上传失败' : statusText(status, body)
   if (status !== 200) logger.error('[http.upload] HTTP错误:', status, message)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { readTicket } from './readTicket'
+import { toTicket } from './toTicket'
 import { ticketState } from './ticket'
 import { ticketLabel, ticketTime } from './ticketTexts'
 
@@ -21,7 +21,7 @@ test.each([
   { record: {}, state: '', label: '--' },
 ])('a ticket with $record is "$state"', ({ record, state, label }) => {
   vi.setSystemTime(new Date('2026-03-10T12:00:00+08:00'))
-  const ticket = readTicket({ id: '1', ...record })
+  const ticket = toTicket({ id: '1', ...record })
   expect([ticketState(ticket), ticketLabel(ticket)]).toEqual([state, label])
 })
 
@@ -31,5 +31,5 @@ test.each([
   ['2025-03-08 09:00 ~ 待定', '周六 03.08 09:00'],
   ['', '--'],
 ])('the ticket time "%s" reads "%s"', (activityTime, text) => {
-  expect(ticketTime(readTicket({ id: '1', activityTime }))).toBe(text)
+  expect(ticketTime(toTicket({ id: '1', activityTime }))).toBe(text)
 })

@@ -7,7 +7,7 @@ import { isLoggedIn, localDataOwner } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { quietly } from '@/utils/request'
 import { storedTickets, ticketsKey } from './ticketStore'
-import { readTicket } from './readTicket'
+import { toTicket } from './toTicket'
 import { sortTickets, type Ticket } from './ticket'
 
 // Keeps the offline tickets up to date. Loaded after the app's start, unlike `ticketStore`.
@@ -28,7 +28,7 @@ const changes: { id: string; ticket: Ticket | null }[] = []
 /** Loads and stores tickets. Changes that were made during the request win over its reply. */
 export async function loadTickets(request: () => Promise<TicketRecord[]>): Promise<Ticket[]> {
   const changeCount = changes.length
-  const received = (await request()).map(readTicket)
+  const received = (await request()).map(toTicket)
   const changedSince = new Map(changes.slice(changeCount).map(({ id, ticket }) => [id, ticket]))
   const tickets = received.flatMap((ticket) =>
     changedSince.has(ticket.id) ? (changedSince.get(ticket.id) ?? []) : ticket,

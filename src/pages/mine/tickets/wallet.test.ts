@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { readTicket } from '@/utils/tickets/readTicket'
+import { toTicket } from '@/utils/tickets/toTicket'
 import TicketWallet from '../piaojia.vue'
 
 const over = { startTime: '2020-03-08 09:00', endTime: '2020-03-08 12:00' }
@@ -14,5 +14,5 @@ test.each([
   { record: { status: 3, ...over, moved: true }, actions: ['delete'] },
 ])('a ticket with $record offers $actions', ({ record, actions }) => {
   const { vm } = mount(TicketWallet, { shallow: true })
-  expect(vm.actionsOf(readTicket({ id: '1', ...record })).map(({ key }) => key)).toEqual(actions)
+  expect(vm.actionsOf(toTicket({ id: '1', ...record })).map(({ key }) => key)).toEqual(actions)
 })

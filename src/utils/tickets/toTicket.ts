@@ -1,7 +1,7 @@
 import type { TicketRecord } from '@/api/ticket'
 import type { Ticket } from './ticket'
 
-export function readTicket(record: TicketRecord): Ticket {
+export function toTicket(record: TicketRecord): Ticket {
   const [start = '', end = ''] = (record.activityTime ?? '').split('~').map((time) => time.trim())
   return {
     id: String(record.id),
