@@ -1,4 +1,4 @@
-/** Paths of pictures, mostly in shared components. Others are defined where they are used. */
+/** Paths of some pictures. The others are defined where they are used. */
 
 // Top bars
 export const NAV_BACK_ICON = '/static/img/fanhui.png'
@@ -21,7 +21,9 @@ export const ICON_SEARCH_NEW = '/static/img/new_icosearch.png'
 // Tab indicators and title decorations
 export const ICON_CUR = '/static/img/ico_cur.png'
 export const TAB_INDICATOR_IMAGE = '/static/img/loginpie.png'
+/** A sailing boat, the app's emblem. */
 export const ACTIVE_PIE_IMAGE = '/static/img/activepie.png'
+/** A wavy line below titles. */
 export const GUIDE4_PICTURE_2 = '/static/img/guide4_2.png'
 export const POPUP_DIVIDER_ICON = '/static/img/ico_popup_divider.svg'
 
@@ -62,7 +64,9 @@ export const POST_OPT_ICON_ADVANCED = '/static/img/icopost4.png'
 
 // Places, topics, activities
 export const MAP_ICON = '/static/img/icomap.png'
+/** A shop. */
 export const NEARBY_IMAGE_1 = '/static/img/nearby01.png'
+/** A flame. */
 export const NEARBY_IMAGE_2 = '/static/img/nearby02.png'
 export const ACTIVITY_ICON = '/static/img/icohuodong.png'
 export const RANK_HOT_ICON = '/static/img/rankhot.png'

@@ -12,7 +12,7 @@ export interface IdSet {
 }
 
 /**
- * A persistent set of post ids for the signed-in user, loaded on first use. Storage keeps the newest `limit`
+ * A persistent set of content ids for the signed-in user, loaded on first use. Storage keeps the newest `limit`
  * ids; memory keeps all, even if storing fails.
  */
 export function createIdSet(key: string, limit: number, tag: string): IdSet {

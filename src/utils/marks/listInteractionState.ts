@@ -16,7 +16,7 @@ interface InteractionChange {
   lordid?: string | number
   kind: InteractionKind
   active: boolean
-  /** The post's new number of likes or favourites. */
+  /** New number of likes or favourites of the content. */
   count?: number
 }
 
@@ -32,7 +32,7 @@ function getLordIdSet(kind: InteractionKind): Set<string> {
   return idsOf(kind).all()
 }
 
-/** Stores whether a post is among the likes or favourites of the user. */
+/** Stores whether the user has liked or favourited the content. */
 function setLordIdState(
   lordId: string | number | null | undefined,
   kind: InteractionKind,
@@ -46,7 +46,7 @@ function setLordIdState(
   else ids.delete(id)
 }
 
-/** Stores a changed like or favourite, and updates all open lists. */
+/** Stores a changed like or favourite, and updates all open pages that show the content. */
 function broadcastInteraction({ lordId, lordid, kind, active, count }: InteractionChange): void {
   const id = String(lordId ?? lordid ?? '')
   if (!id) return
@@ -61,5 +61,5 @@ function clear(): void {
   collected.clear()
 }
 
-/** The likes and favourites of the user, shared by all lists. */
+/** The user's likes and favourites that this device knows: lists show them before the server replies. */
 export const listInteractionState = { getLordIdSet, setLordIdState, broadcastInteraction, clear }

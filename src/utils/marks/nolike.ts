@@ -4,7 +4,7 @@ import { logger } from '@/utils/logger'
 
 const ids = createIdSet('nolike_lord_ids', 500, '[nolike]')
 
-/** Marks a post as "not interested", and removes it from all open lists. */
+/** Marks a post as "not interested", and removes it from open feeds and search results. */
 export function markNolike(lordId: string | number | null | undefined): void {
   const id = String(lordId ?? '')
   if (!id) return
@@ -14,12 +14,12 @@ export function markNolike(lordId: string | number | null | undefined): void {
   logger.log('[nolike] 已记录并广播「不喜欢」，lordId=', id)
 }
 
-/** Removes a deleted post from all open lists. */
+/** Removes a deleted post from open feeds, search results and homepages. */
 export function dropFromLists(lordId: string): void {
   events.emit('lord:gone', { lordId })
 }
 
-/** Posts marked as "not interested", which lists leave out. */
+/** Posts marked as "not interested", which feeds and search results leave out. */
 export function getNolikeIds(): Set<string> {
   return ids.all()
 }
@@ -28,7 +28,7 @@ export function clearNolikeIds(): void {
   ids.clear()
 }
 
-/** The post id of a list item, which has one of four names; empty if there is none. */
+/** The id of a list item, which may be in any of four fields; empty if there is none. */
 export function lordIdOf(item: unknown): string {
   if (typeof item !== 'object' || item === null) return ''
 

@@ -15,9 +15,9 @@ const KEY = 'card_yu_set'
 const PATH = '/open/mine/match/setting'
 
 const newState = () => ({
-  /** Last settings from the server; null if they are only known from storage. */
+  /** Settings that the server last sent or saved. Until then null: the stored ones apply. */
   confirmed: null as MatchSettings | null,
-  /** Settings including all unsaved changes; null if there are none. */
+  /** Settings including all unsaved changes; null if every change is saved. */
   optimistic: null as MatchSettings | null,
   /** Changes since the current save began. */
   unsent: null as MatchSettingsChange | null,

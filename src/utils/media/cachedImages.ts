@@ -4,8 +4,9 @@ import { DEFAULT_AVATAR } from './mediaUrl'
 const DEFAULT_FIT_HEIGHT_PX = 112
 const DEFAULT_AVATAR_WIDTH_PX = 22
 
-// Sources of list pictures, for their shown size in CSS px: the cached copy if there is one, or else the URL. Call
-// these once per card: when a copy becomes available, the source changes, and a visible picture would load again.
+// `src` of a picture in a list: the path of the cached copy if there is one, or else the URL. `width` and `height` are
+// the shown size in CSS px. Call these once per card: when a copy becomes available, the result changes, and a visible
+// picture would load again.
 
 export const cachedImg = (url: string, width?: number): string => url && imgCache.cachedCover(url, width)
 

@@ -16,7 +16,7 @@ export interface ImageCroppedPayload {
 export async function cropPicture(picture: string, onCropped: (path: string) => void): Promise<void> {
   const from = navigation.pages().at(-1)
   const path = await load(picture)
-  if (from !== navigation.pages().at(-1)) return // the user has opened another page
+  if (from !== navigation.pages().at(-1)) return // the user has left the page
   if (!path) return dialogs.toast('图片下载失败，请检查网络')
 
   const url = navigation.pageUrl('/pages/post/post_lord3', { images: pictureQuery([path]) })

@@ -34,7 +34,7 @@ const queue: string[] = []
 /** Queued or downloading. */
 const pending = new Set<string>()
 const failed = new Set<string>()
-/** Shown from the cache since the app started. Open lists still use these files, so they aren't evicted. */
+/** URLs whose copies were shown since the app started. Open lists may still use them, so they aren't evicted. */
 const shown = new Set<string>()
 let running = 0
 let isLoaded = false
@@ -81,7 +81,8 @@ function imageCacheSrc(url: string): string {
   if (cached === url && !pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
-    void afterStartup().then(startDownloads) // by then, the browser has cached the picture, and doesn't load it twice
+    // By then, the browser has usually cached the picture, and doesn't load it twice.
+    void afterStartup().then(startDownloads)
   }
   return cached
 }
@@ -101,7 +102,7 @@ function startDownloads(): void {
   while (running < MAX_CONCURRENT && queue.length) void download(queue.shift()!)
 }
 
-/** False if lists still show all pictures of a full cache: a new one would be evicted at once. */
+/** False if the cache is full and no copy may be evicted: a new one would be removed at once. */
 function hasRoom(): boolean {
   const { count, bytes } = getImageCacheStats()
   return (count < MAX_FILES && bytes < MAX_BYTES) || [...index.keys()].some((url) => !shown.has(url))
@@ -150,7 +151,7 @@ function removeExcess(): void {
 }
 
 function removeFiles(images: CachedImage[]): void {
-  for (const { f } of images) files.remove(FOLDER + f).catch(() => {}) // the index no longer contains it
+  for (const { f } of images) files.remove(FOLDER + f).catch(() => {}) // the next start removes it
 }
 
 /** Combines the changes of several downloads into one write. */

@@ -14,7 +14,7 @@ const USABLE_AS_IS =
 
 const IMAGE_PIXELS_PER_CSS_PX = 3
 
-/** Converts a stored path, key or URL to an image URL. Empty ones become `fallback` or the default avatar. */
+/** Converts a stored path, key or URL to a loadable URL. Empty ones become `fallback` or the default avatar. */
 export function resolveMediaUrl(path: unknown, fallback = ''): string {
   if (typeof path !== 'string' || isEmpty(path.trim())) return fallback || DEFAULT_AVATAR
   if (USABLE_AS_IS.test(path)) return path

@@ -11,7 +11,7 @@ const SIGNATURE = { host: 'http://store/put', policy: 'p', signature: 's', acces
 
 let photo: string
 
-/** The backend returns `signature`; the object store sends one of `replies` after the other. */
+/** The backend returns `signature`; the object store answers each upload with the next of `replies`. */
 function server(signature: object | null, ...replies: (FakeReply | 'no reply')[]) {
   return fakeServer(({ path, query }) => {
     if (path === '/open/file/oss-signature') return ok(signature)

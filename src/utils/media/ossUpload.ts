@@ -9,12 +9,12 @@ import { getSignedUrl } from './signedUrl'
 
 /** A signed upload policy: allows uploads of one file type to the object store, for a short time. */
 export interface OssSignature {
-  /** URL of the upload. */
+  /** URL to upload to. */
   host: string
   policy: string
   signature: string
   accessKeyId: string
-  /** Folder of the object keys; `dir` if it is missing. */
+  /** Folder of the object keys. If it is missing, `dir` applies. */
   prefix?: string
   dir?: string
 }
@@ -63,7 +63,7 @@ class OssError extends Error {
 
 /**
  * Uploads a local file directly to the object store, or through the backend if that fails. A direct upload
- * returns the same reply, with the object key in `src` and `url`.
+ * returns a reply like the backend's, with the object key in `src` and `url`.
  */
 export async function uploadMedia(
   path: string,
@@ -82,7 +82,7 @@ export async function uploadMedia(
       '/open/file/upload',
       path,
       'file',
-      { type: kind, direct: '1' }, // not a sticker, so the file is deleted with its message
+      { type: kind, direct: '1' }, // `direct`: the file isn't a sticker, and is deleted with its message
       { silent, onProgress: direct.onProgress },
     )
   }
@@ -122,7 +122,7 @@ function extensionOf(path: string, type: string): string {
 
 export async function getOssSignature(type = 'video'): Promise<OssSignature> {
   const ask = () => http.post<OssSignature>('/open/file/oss-signature', { type }, { silent: true })
-  const { data, msg } = await quietly(ask) // the backend is the fallback
+  const { data, msg } = await quietly(ask) // callers can go on without a signature
   if (!data?.policy || !data.signature || !data.host) throw new Error(msg || '获取上传签名失败')
   return data
 }

@@ -18,7 +18,7 @@ export async function getSignedUrl(key: string | null | undefined): Promise<stri
   }
 }
 
-/** Replaces the object keys of a list's pictures by signed URLs, in place. Never rejects. */
+/** Replaces the object keys of a list's pictures with signed URLs, in place. Never rejects. */
 export async function signListImages<T>(reply: ApiResponse<T>): Promise<ApiResponse<T>> {
   const items = rowsOf(reply).filter(
     ({ img }) => typeof img === 'string' && img.trim() && !ABSOLUTE.test(img),

@@ -29,7 +29,7 @@ export async function choosePicture(): Promise<string | undefined> {
 /** Finished and running uploads, by local path: a form that is sent again only uploads the rest. */
 const uploads = new Map<string, Promise<string>>()
 
-/** Call it after the server has deleted uploads, as with a deleted post: the next form uploads all again. */
+/** Call it when the server may have deleted uploads, as with a deleted post: the next form uploads all again. */
 export const forgetUploads = (): void => uploads.clear()
 
 const NOT_FOUND = 404

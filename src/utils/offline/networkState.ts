@@ -36,7 +36,7 @@ const reconnectListeners = new Set<() => void>()
 let watching = false
 let deviceOffline = false
 let networkType = 'unknown'
-/** The last request got no reply, and the device hasn't reconnected since. */
+/** A request got no reply, and nothing since then suggests that the server is back. */
 let serverUnreachable = false
 let lastFailAt = 0
 let deviceReconnectedAt = 0
@@ -122,7 +122,7 @@ function reportRequestFail(failure: unknown, page?: PageHandle | null, isQuiet =
   toastSuppressed = wasSuppressed
   notify(requestListeners, '[net] 请求结果监听器执行失败', false, page)
 
-  // Right after a reconnect, soon assumes the server is back: otherwise content whose reload failed would stay missing.
+  // Right after a reconnect, a failure only counts for a moment: then, content whose reload failed is loaded again.
   if (msSince(deviceReconnectedAt) > RECONNECT_GRACE_MS) return
   clearTimeout(recoveryTimer)
   recoveryTimer = setTimeout(() => updateState(() => (serverUnreachable = false)), RECOVERY_DELAY_MS)

@@ -33,8 +33,8 @@ function save(key: string, payload: unknown): boolean {
 }
 
 /**
- * Returns a record that is at most `maxAge` ms old; 0 allows any age. Image URLs become local copies if there are
- * any.
+ * Returns a record that is at most `maxAge` ms old; 0 allows any age. Image URLs are replaced with the paths of
+ * their cached copies, if there are any.
  */
 function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T> | null {
   const record = key ? parse<T>(PREFIX + key, withCachedImages) : null
@@ -86,5 +86,5 @@ function storageKeys(): string[] {
   return storage.keys().filter((key) => key.startsWith(PREFIX))
 }
 
-/** Offline cache for the first screens of lists. If the storage is full, the oldest ones are deleted first. */
+/** Offline cache for the first screens of lists. When the storage is full, the oldest ones are deleted. */
 export const offlineCache = { CACHE_VERSION, save, read, remove, clearAll }

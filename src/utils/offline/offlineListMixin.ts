@@ -35,7 +35,7 @@ export const offlineListMixin = defineComponent({
       /** Shows a `DetailState` of `offlineStateType` instead of the list. */
       offlineBlocked: false,
       offlineStateType: 'network' as 'network' | 'error',
-      /** The list comes from the cache. */
+      /** The list comes from the cache, and is reloaded when the network is back. */
       offlineRendering: false,
       /** When the cached list was saved; 0 for a list from the server. */
       offlineUpdatedAt: 0,

@@ -10,9 +10,9 @@ export interface ReloadingPage {
 }
 
 /**
- * Calls `reload`, which should only load missing content, when the network is back and when the page comes to the
- * front. Covered pages wait: any reply counts as a reconnect, so two failing pages would trigger each other
- * endlessly. Further failures are quiet, because the page already shows them.
+ * Calls `reload` when the network returns, and each time the page comes to the front. `reload` should only load missing
+ * content, and its failures show no toast. Covered pages wait: after a failure, any reply counts as a reconnect, so two
+ * failing pages would trigger each other endlessly.
  */
 export function onReconnect(
   component: Pick<ComponentPublicInstance, '$page'>,

@@ -5,14 +5,14 @@ import { networkState } from './networkState'
 const MIN_DELAY_MS = 3000
 const MAX_DELAY_MS = 30_000
 /**
- * The backoff only restarts if the server was online for longer than this. An earlier failure is probably that of the
- * same content, which was just reloaded.
+ * Time online that resets the backoff. Before that, a new failure probably comes from the same content, which was
+ * reloaded at the reconnect.
  */
 const BACKOFF_RESET_MS = 10_000
 
 /**
  * Health check with exponential backoff: polls the server after a request without a reply, until it answers.
- * Otherwise content would stay missing after a single lost request if nothing else is requested.
+ * Without it, content that failed to load would stay missing until something else is requested.
  */
 export function startServerHealthCheck(): void {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -25,8 +25,8 @@ const PAGE = /^\/pages\//
 const WEB_ADDRESS = /^https?:\/\//i
 
 /**
- * The app's URL for a link in a text: a page URL, also after the "#" of a web URL, or a web path in `table`.
- * Empty for any other text.
+ * URL of the app's page that a link leads to. The link is a page URL, a web URL with a page URL after "#", or a web
+ * URL or path in `table`. Empty for any other text.
  */
 export function resolveAppUrl(text: string, table: LinkTable = WEB_PAGES): string {
   const link = text.trim()
@@ -48,7 +48,7 @@ export function linkedPage(route: string): navigation.PageUrl | undefined {
 }
 
 /**
- * Opens a link that another user has written. Ignores pages that only the app itself may open, such as a QR
+ * Opens a link from a chat message or notice. Ignores pages that only the app itself may open, such as a QR
  * login, and asks before opening a foreign web page.
  */
 export async function followLink(text: string): Promise<void> {

@@ -29,7 +29,7 @@ export const delayedStepMixin = defineComponent({
       this._stepTimers.add(timer)
     },
 
-    /** Leaves the page after `ms`. If it is covered by then, it leaves when the user comes back to it. */
+    /** Leaves the page after `ms`. If another page covers it by then, leaves when the user comes back. */
     leaveLater(leave: () => unknown, ms: number): void {
       this.stepLater(leave, ms, () => (this._pendingLeave = leave))
     },

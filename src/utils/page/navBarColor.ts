@@ -35,7 +35,7 @@ export function restoreSystemNavBarColor({ route = currentRoutePath() }: Pick<Op
 
 export const currentRoutePath = (): string => navigation.pages().at(-1)?.route ?? ''
 
-/** Colours the system's navigation bar while the page is shown. */
+/** Colours the system's navigation bar when the page is shown, and resets it when the page closes. */
 export const navBarColorMixin = (color: string) =>
   defineComponent({
     onShow() {

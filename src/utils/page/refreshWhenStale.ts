@@ -12,8 +12,8 @@ const MAX_AGE_MS = HOUR_MS
 
 /**
  * Refreshes content that depends on the date: calls `refresh` when the page is shown on another day, or an
- * hour after the last time. If that fails, the old content must stay, and `refresh` is called again when the
- * page is next shown or the network returns.
+ * hour after the last time. If it fails, `refresh` must keep the old content. After a network error, it is called
+ * again when the page is next shown or the network returns.
  */
 export function refreshWhenStale(
   component: Pick<ComponentPublicInstance, '$page'>,

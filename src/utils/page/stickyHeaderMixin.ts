@@ -9,7 +9,7 @@ interface BarColour {
 
 /**
  * Colours the system's status bar like the page's large header, or like its sticky bar once the header has
- * scrolled away. The page updates `scrollTop`, and sets `stickyThreshold` to the header's height.
+ * scrolled away. The page updates `scrollTop`, and sets `stickyThreshold` to the position where the bar appears.
  */
 export const stickyHeaderMixin = (colours: { header: BarColour; bar: BarColour }) =>
   defineComponent({

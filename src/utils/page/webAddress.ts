@@ -42,7 +42,6 @@ export function isTrustedHost(host: string): boolean {
   return TRUSTED_SITE_DOMAINS.some((domain) => name === domain || name.endsWith(`.${domain}`))
 }
 
-/** Asks the user to confirm that they want to open a foreign web page. */
 export async function confirmForeignPage(host: string): Promise<boolean> {
   const { confirmed } = await dialogs.modal({
     title: '即将打开外部网页',
