@@ -10,7 +10,7 @@ interface OfflineCacheRecord<T = any> {
   payload: T
 }
 
-export type OfflinePage<T> = Omit<OfflineCacheRecord<T>, 'v'> & { age: number }
+export type CachedScreen<T> = Omit<OfflineCacheRecord<T>, 'v'> & { age: number }
 
 const PREFIX = CACHE_KEYS.offlineLists
 const CACHE_VERSION = 1
@@ -36,7 +36,7 @@ function save(key: string, payload: unknown): boolean {
  * Returns a record that is at most `maxAge` ms old; 0 allows any age. Image URLs are replaced with the paths of
  * their cached copies, if there are any.
  */
-function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T> | null {
+function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): CachedScreen<T> | null {
   const record = key ? parse<T>(PREFIX + key, withCachedImages) : null
   if (!record) return null
 

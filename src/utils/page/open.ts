@@ -53,7 +53,7 @@ export const openVisa = (id: Id): Promise<void> => openPage(visaUrl(id))
 export const activityUrl = (id: Id): PageUrl => `/pages/durad/activeinfo?id=${id}`
 export const openActivity = (id: Id): Promise<void> => openPage(activityUrl(id))
 
-export const openSignUp = (id: Id): Promise<void> => openPage(`/pages/durad/active_buy?id=${id}`)
+export const openActivitySignUp = (id: Id): Promise<void> => openPage(`/pages/durad/active_buy?id=${id}`)
 
 export const activityTypeUrl = (typeId: Id, typeName: string): PageUrl =>
   `/pages/durad/active_typelist?typeId=${typeId}&typeName=${encodeURIComponent(typeName)}`
@@ -83,5 +83,5 @@ export const openCardRequest = (request: CardExchangeRequest): Promise<void> => 
   )
 }
 
-export const openReport = (type: 'lord' | 'user' | 'group', targetId: Id): Promise<void> =>
+export const openAbuseReport = (type: 'lord' | 'user' | 'group', targetId: Id): Promise<void> =>
   openPage(`/pages/index/jubao?type=${type}&targetId=${targetId}`)

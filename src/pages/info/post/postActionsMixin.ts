@@ -11,7 +11,7 @@ import { ensureLogin } from '@/utils/login/loginGuard'
 import { DEFAULT_SHARE_THUMB } from '@/utils/media/mediaUrl'
 import { savePicture } from '@/utils/media/saveMedia'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
-import { openExhibition, openReport, openUser } from '@/utils/page/open'
+import { openAbuseReport, openExhibition, openUser } from '@/utils/page/open'
 import type { ShareInfo } from '@/utils/sharer'
 import { postOverlaysMixin } from './postOverlaysMixin'
 import type { PostPage } from './postPage'
@@ -80,7 +80,7 @@ export const postActionsMixin = defineComponent({
       if (this.blockInPreview()) return
 
       this.closePictureMenu()
-      void openReport('lord', this.lordId)
+      void openAbuseReport('lord', this.lordId)
     },
 
     async onSaveToAlbum(): Promise<void> {
