@@ -20,4 +20,5 @@ test('an excerpt begins shortly before the first match', () => {
   const long = '很长'.repeat(50)
   expect(marked(matchExcerpt(`${long}定金`, '定金'))).toBe(`…${'很长'.repeat(12)}[定金]`)
   expect(marked(matchExcerpt(long, '定金'))).toBe(long)
+  expect(marked(matchExcerpt(`${'😀'.repeat(13)}定金`, '定金'))).toBe(`${'😀'.repeat(13)}[定金]`)
 })

@@ -23,7 +23,9 @@ const MAX_CHARS_BEFORE = 24
 export function matchExcerpt(text: string, keyword: string, ignoreCase = false): TextPart[] {
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts
-  if (before && !before.isMatch && parts.length > 1 && before.text.length > MAX_CHARS_BEFORE)
-    before.text = `…${graphemesOf(before.text).slice(-MAX_CHARS_BEFORE).join('')}`
+  if (!before || before.isMatch || parts.length === 1) return parts
+
+  const chars = graphemesOf(before.text)
+  if (chars.length > MAX_CHARS_BEFORE) before.text = `…${chars.slice(-MAX_CHARS_BEFORE).join('')}`
   return parts
 }
