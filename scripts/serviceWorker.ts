@@ -34,7 +34,7 @@ export function serviceWorkerPlugin(): Plugin {
             lib: {
               entry: 'src/platform/serviceWorker/serviceWorker.ts',
               formats: ['iife'],
-              name: 'serviceWorker',
+              name: 'appWorker',
               fileName: () => 'app-worker.js',
             },
           },

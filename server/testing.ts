@@ -52,7 +52,7 @@ const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
 })
 
 const parameterNamesIn = (code: string): string[] =>
-  [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1])
+  [...code.matchAll(/\(\s*request,\s*'([\w-]+)'/g)].map((match) => match[1])
 
 /** All parameter names that endpoints read, for tests that cover every endpoint. */
 export const allParameterNames = new Set(Object.values(sources).flatMap(parameterNamesIn))
