@@ -12,7 +12,7 @@ import { fuzzForm } from './support/fuzzForm'
 //   RUNS=200 FIRST_SEED=1000 npx vitest run e2e/formFuzz.test.ts   with other seeds
 const RUNS = Number(process.env.RUNS ?? 9)
 const FIRST_SEED = Number(process.env.FIRST_SEED ?? 0)
-const STEPS = 12
+const STEPS_PER_RUN = 12
 
 await serverReady
 // With fake timers a seed gives the same run on every machine.
@@ -26,7 +26,7 @@ test.each(Object.entries(forms))(
       (_, run) => FIRST_SEED + run * 7 + Object.keys(forms).indexOf(name),
     )
     for (const seed of seeds) {
-      const steps = drawSteps(seed, STEPS)
+      const steps = drawSteps(seed, STEPS_PER_RUN)
       const { faults } = await fuzzForm(kind, steps)
       if (faults.length) expect.fail(`seed ${seed}\n${await shrink(kind, steps)}`)
     }

@@ -4,7 +4,7 @@ import { KIND } from '../server/services/content/kinds'
 import { logInAsNewUser, test } from './support/ownServer'
 import { openChat, addMessages } from './support/phones'
 
-const COUNT = 120
+const MESSAGE_COUNT = 120
 
 test('a long chat opens at its newest message, also on the way back, and scrolls up to its first one @iphone', async ({
   page,
@@ -32,7 +32,7 @@ test('a long chat opens at its newest message, also on the way back, and scrolls
 test('a post with many comments renders only a few of them at a time @iphone', async ({ page, server }) => {
   const user_id = addUser(server.context)
   const post = addContent(server.context, { kind: KIND.picturePost, user_id, title: '开展了' })
-  for (let number = 1; number <= COUNT; number++)
+  for (let number = 1; number <= MESSAGE_COUNT; number++)
     addComment(server.context, { content_id: post, user_id, body: `第 ${number} 条`, created_at: number })
   await logInAsNewUser(page, server, '读者')
 

@@ -22,7 +22,7 @@ async function fixFeedOrder(page: Page): Promise<{ lordid: number; title: string
   return list.filter((post: { typeid: number }) => post.typeid === 31)
 }
 
-async function newPhone(context: BrowserContext, phone: string): Promise<Page> {
+async function logInOnNewDevice(context: BrowserContext, phone: string): Promise<Page> {
   const page = await (await context.browser()!.newContext()).newPage()
   await logIn(page, phone)
   return page
@@ -95,7 +95,7 @@ test('a like also shows on the home page, after a restart and on another phone',
   await page.goto('/')
   await expect(heart).toHaveAttribute('aria-pressed', 'true')
 
-  const otherPhone = await newPhone(context, phone)
+  const otherPhone = await logInOnNewDevice(context, phone)
   await openPost(otherPhone, post.lordid)
   await expect(mark(otherPhone, '点赞')).toHaveAttribute('aria-pressed', 'true')
 })

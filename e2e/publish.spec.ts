@@ -99,7 +99,7 @@ test('a post that is being sent is not offered as a draft, unless sending fails'
   expect(server.context.db.column('SELECT title FROM content')).toEqual(['展会第一天'])
 })
 
-test('a draft that is open in one window is not offered in another one until the first is closed', async ({
+test('a draft that is open in one window is restored in another one only when the first is closed', async ({
   browser,
   server,
 }) => {

@@ -1,7 +1,7 @@
 import { truncate } from './characters'
 import { MESSAGE } from './messages'
 
-const LABELS: Record<number, string | undefined> = {
+const TYPE_LABELS: Record<number, string | undefined> = {
   [MESSAGE.image]: '[图片]',
   [MESSAGE.share]: '[动态卡片]',
   [MESSAGE.voice]: '[语音]',
@@ -15,4 +15,4 @@ const MAX_LENGTH = 100
 
 /** Preview of a message in one line. */
 export const messageSummary = (type: number, content: string): string =>
-  LABELS[type] ?? truncate(content.replace(/\s+/g, ' '), MAX_LENGTH)
+  TYPE_LABELS[type] ?? truncate(content.replace(/\s+/g, ' '), MAX_LENGTH)

@@ -1,5 +1,5 @@
 /** The parts of a step, each with its options and their weights. */
-const PARTS = {
+const STEP_PARTS = {
   device: { phone: 6, tablet: 3 },
   /** A change from a list on another device, or by a reviewer. */
   elsewhere: { nothing: 14, 'takes it offline': 1, 'publishes it': 1, 'deletes it': 1 },
@@ -14,7 +14,7 @@ const PARTS = {
   answers: { 用这里的: 2, 保留两份: 2, back: 1 },
   leaves: { nothing: 4, 'the page': 1, 'the app': 2 },
 }
-type Parts = typeof PARTS
+type Parts = typeof STEP_PARTS
 
 export type Step = { [Part in keyof Parts]: keyof Parts[Part] } & {
   /** Position of the entry to open or change in the list of entries, from 0 to 1. */
@@ -34,7 +34,7 @@ export function drawSteps(seed: number, count: number): Step[] {
     return names[Math.floor(random() * names.length)]!
   }
   return Array.from({ length: count }, () => {
-    const parts = Object.entries(PARTS).map(([part, weights]) => [part, pick(weights)])
+    const parts = Object.entries(STEP_PARTS).map(([part, weights]) => [part, pick(weights)])
     return { ...Object.fromEntries(parts), which: random(), ...(seed % 2 && ALONE) }
   })
 }

@@ -10,7 +10,7 @@ interface Finger {
   lift(): Promise<void>
 }
 
-const STEPS = 8
+const MOVES_PER_SWIPE = 8
 
 async function putFinger(page: Page, from: Point): Promise<Finger> {
   const devtools = await page.context().newCDPSession(page)
@@ -46,8 +46,8 @@ export async function tapAgain(toggle: Locator): Promise<void> {
 
 export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   const finger = await putFinger(page, from)
-  for (let step = 1; step <= STEPS; step++) {
-    const progress = step / STEPS
+  for (let step = 1; step <= MOVES_PER_SWIPE; step++) {
+    const progress = step / MOVES_PER_SWIPE
     await finger.move({ x: from.x + (to.x - from.x) * progress, y: from.y + (to.y - from.y) * progress })
   }
   await finger.lift()
@@ -70,7 +70,8 @@ export async function pinch(page: Page, middle: Point, from: number, to: number)
       touchPoints: px ? [-px, px].map((side, id) => ({ x: middle.x + side, y: middle.y, id })) : [],
     })
   await touch('touchStart', from)
-  for (let step = 1; step <= STEPS; step++) await touch('touchMove', from + ((to - from) * step) / STEPS)
+  for (let step = 1; step <= MOVES_PER_SWIPE; step++)
+    await touch('touchMove', from + ((to - from) * step) / MOVES_PER_SWIPE)
   await touch('touchEnd')
   await devtools.detach()
 }

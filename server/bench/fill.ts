@@ -7,7 +7,7 @@ import { CHOICE } from '../services/choices'
 import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
 
 /** Numbers of rows in a busy installation. Low ids are the most active and popular ones. */
-const SIZE = {
+const ROW_COUNTS = {
   users: 20_000,
   contents: 100_000,
   likes: 1_050_000,
@@ -36,11 +36,11 @@ const KIND_MIX = [
   ...Array.from({ length: 2 }, () => KIND.video),
   ...Object.values(KIND),
 ]
-const WORDS =
+const TEXT_WORDS =
   '展台 设计 灯光 机器人 茶业 面料 照明 玩具 签证 物流 搭建 采购 家具 电池 咖啡 礼品 医疗 汽车 开幕 观众'.split(
     ' ',
   )
-const NAMES = '林 陈 苏 周 许 沈 顾 陆 叶 程 安 宁 舟 禾 屿 砚 棠 澄 远 乔'.split(' ')
+const NAME_CHARS = '林 陈 苏 周 许 沈 顾 陆 叶 程 安 宁 舟 禾 屿 砚 棠 澄 远 乔'.split(' ')
 
 /** Seeded random numbers, so that measurements can be compared. */
 let randomState = 1
@@ -52,9 +52,9 @@ const randomUpTo = (count: number): number => 1 + Math.floor(random() * count)
 /** Low numbers are much more likely than high ones. */
 const skewedRandom = (count: number): number => 1 + Math.floor(random() ** 3 * count)
 /** The activity of users is less skewed than the popularity of content. */
-const activeUserId = (): number => 1 + Math.floor(random() ** 2 * SIZE.users)
+const activeUserId = (): number => 1 + Math.floor(random() ** 2 * ROW_COUNTS.users)
 const pick = <Item>(items: readonly Item[]): Item => items[randomUpTo(items.length) - 1]
-const words = (count: number): string => Array.from({ length: count }, () => pick(WORDS)).join('')
+const words = (count: number): string => Array.from({ length: count }, () => pick(TEXT_WORDS)).join('')
 
 /** Fills an empty database with the data of a busy installation. Takes a minute or two. */
 export function fill(context: Context): void {
@@ -87,9 +87,9 @@ export function fill(context: Context): void {
   const types = db.column(`SELECT id FROM dics WHERE type = ${CHOICE.activity} AND parent_id = 0`)
   const categories = { expo: leaves(CHOICE.category), activity: types }
 
-  repeat(SIZE.users, (i) => {
+  repeat(ROW_COUNTS.users, (i) => {
     const { name: city, lat, lng } = pick(places)
-    const nickname = pick(NAMES) + pick(NAMES) + pick(NAMES) + (i % 7 ? '' : i)
+    const nickname = pick(NAME_CHARS) + pick(NAME_CHARS) + pick(NAME_CHARS) + (i % 7 ? '' : i)
     db.insert('users', {
       nickname,
       phone: String(13_800_000_000 + i),
@@ -100,10 +100,10 @@ export function fill(context: Context): void {
       created_at: randomPast(900),
     })
   })
-  repeat(SIZE.contents, (i) => {
+  repeat(ROW_COUNTS.contents, (i) => {
     const kind = pick(KIND_MIX)
     const { id: region_id, name: city, lat, lng } = pick(places)
-    const isLong = i > SIZE.contents - LONG_POST_COUNT || i % 2000 === 1
+    const isLong = i > ROW_COUNTS.contents - LONG_POST_COUNT || i % 2000 === 1
     const published_at = isLong ? randomPast(1) : randomPast(700)
     const start_at = published_at + randomUpTo(120) * DAY_MS
     const key = `${i.toString(16).padStart(32, '0')}.jpg`
@@ -139,14 +139,14 @@ export function fill(context: Context): void {
       for (const name of ['标准', '加急'])
         db.insert('skus', { content_id: i, name, price: randomUpTo(900_000), stock: 100 })
   })
-  mark(SIZE.likes, 'like', SIZE.contents)
-  mark(SIZE.collects, 'collect', SIZE.contents)
-  mark(SIZE.views, 'view', SIZE.contents)
-  mark(SIZE.follows, 'follow', SIZE.users)
-  mark(2000, 'block', SIZE.users)
-  mark(20_000, 'nolike', SIZE.contents)
+  mark(ROW_COUNTS.likes, 'like', ROW_COUNTS.contents)
+  mark(ROW_COUNTS.collects, 'collect', ROW_COUNTS.contents)
+  mark(ROW_COUNTS.views, 'view', ROW_COUNTS.contents)
+  mark(ROW_COUNTS.follows, 'follow', ROW_COUNTS.users)
+  mark(2000, 'block', ROW_COUNTS.users)
+  mark(20_000, 'nolike', ROW_COUNTS.contents)
 
-  repeat(SIZE.comments, (i) => {
+  repeat(ROW_COUNTS.comments, (i) => {
     const isReply = i > 20_000 && i % 3 === 0
     const parent = isReply
       ? db.get<{ id: number; content_id: number }>(
@@ -157,7 +157,7 @@ export function fill(context: Context): void {
     const isReview = !parent && i % 10 === 0
     db.insert('comments', {
       kind: isReview ? 'review' : 'comment',
-      content_id: parent?.content_id ?? skewedRandom(SIZE.contents),
+      content_id: parent?.content_id ?? skewedRandom(ROW_COUNTS.contents),
       user_id: activeUserId(),
       parent_id: parent?.id ?? 0,
       body: words(randomUpTo(20)),
@@ -165,27 +165,27 @@ export function fill(context: Context): void {
       created_at: randomPast(300),
     })
   })
-  mark(200_000, 'clike', SIZE.comments)
-  repeat(SIZE.events, () =>
+  mark(200_000, 'clike', ROW_COUNTS.comments)
+  repeat(ROW_COUNTS.events, () =>
     db.insert('events', {
       kind: pick(['view', 'view', 'view', 'like', 'collect', 'comment', 'share', 'home', 'follow']),
       user_id: activeUserId(),
       owner_id: activeUserId(),
-      content_id: skewedRandom(SIZE.contents),
+      content_id: skewedRandom(ROW_COUNTS.contents),
       at: randomPast(60),
     }),
   )
-  repeat(SIZE.notices, (i) =>
+  repeat(ROW_COUNTS.notices, (i) =>
     db.insert('notices', {
       user_id: activeUserId(),
       type: pick([0, 1, 2, 3, 7, 8, 11]),
-      actor_id: randomUpTo(SIZE.users),
+      actor_id: randomUpTo(ROW_COUNTS.users),
       content: words(5),
       created_at: randomPast(90),
       read_at: i % 3 ? now() : null,
     }),
   )
-  repeat(SIZE.orders, (i) => {
+  repeat(ROW_COUNTS.orders, (i) => {
     const kind = pick(['product', 'booth', 'ticket', 'signup'])
     const paid = ['open', 'used', 'done', 'cancelled', 'refunding', 'refunded']
     const status = pick(kind === 'product' ? ['unpaid', ...paid] : paid)
@@ -194,17 +194,17 @@ export function fill(context: Context): void {
       kind,
       buyer_id: activeUserId(),
       seller_id: activeUserId(),
-      content_id: skewedRandom(SIZE.contents),
+      content_id: skewedRandom(ROW_COUNTS.contents),
       title: words(5),
       qty: randomUpTo(3),
       status,
       created_at: randomPast(300),
     })
   })
-  repeat(SIZE.chats, (i) => {
+  repeat(ROW_COUNTS.chats, (i) => {
     const isGroup = i % 5 === 0
     const members = new Set(
-      isGroup ? Array.from({ length: 20 }, activeUserId) : [activeUserId(), randomUpTo(SIZE.users)],
+      isGroup ? Array.from({ length: 20 }, activeUserId) : [activeUserId(), randomUpTo(ROW_COUNTS.users)],
     )
     const [owner_id] = members
     db.insert('chats', {
@@ -217,8 +217,8 @@ export function fill(context: Context): void {
     })
     for (const user_id of members) db.insert('members', { chat_id: i, user_id, joined_at: randomPast(300) })
   })
-  repeat(SIZE.messages, () => {
-    const chat_id = skewedRandom(SIZE.chats)
+  repeat(ROW_COUNTS.messages, () => {
+    const chat_id = skewedRandom(ROW_COUNTS.chats)
     const user_id = db.value('SELECT user_id FROM members WHERE chat_id = ? LIMIT 1', chat_id)!
     db.insert('messages', {
       chat_id,
@@ -228,19 +228,19 @@ export function fill(context: Context): void {
       created_at: randomPast(90),
     })
   })
-  repeat(SIZE.searches, () =>
+  repeat(ROW_COUNTS.searches, () =>
     db.insert('searches', { user_id: activeUserId(), word: words(skewedRandom(3)), at: randomPast(60) }),
   )
-  repeat(SIZE.cards, (i) =>
+  repeat(ROW_COUNTS.cards, (i) =>
     db.insert('cards', {
       from_id: activeUserId(),
-      to_id: randomUpTo(SIZE.users),
+      to_id: randomUpTo(ROW_COUNTS.users),
       status: i % 3,
       created_at: randomPast(300),
       handled_at: i % 3 ? now() : null,
     }),
   )
-  repeat(SIZE.applications, (i) =>
+  repeat(ROW_COUNTS.applications, (i) =>
     db.insert('applications', {
       user_id: activeUserId(),
       kind: pick(['gr', 'qy', 'js']),
@@ -249,11 +249,13 @@ export function fill(context: Context): void {
       created_at: randomPast(300),
     }),
   )
-  repeat(SIZE.stickers, () => db.insert('stickers', { user_id: activeUserId(), url: '/static/img/logo.png' }))
-  repeat(SIZE.topics, (i) => {
+  repeat(ROW_COUNTS.stickers, () =>
+    db.insert('stickers', { user_id: activeUserId(), url: '/static/img/logo.png' }),
+  )
+  repeat(ROW_COUNTS.topics, (i) => {
     db.insert('topics', { name: `${words(3)}${i}`, info: words(9) })
-    const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => randomUpTo(SIZE.contents)))
-    if (i === 1) for (let long = 0; long < LONG_POST_COUNT; long++) contents.add(SIZE.contents - long)
+    const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => randomUpTo(ROW_COUNTS.contents)))
+    if (i === 1) for (let long = 0; long < LONG_POST_COUNT; long++) contents.add(ROW_COUNTS.contents - long)
     for (const content_id of contents) db.insert('topic_content', { topic_id: i, content_id })
   })
 }

@@ -22,7 +22,7 @@ export async function removeLeftovers(context: Context, place: Place, ids: numbe
   const left = 'SELECT id FROM leftovers WHERE place = ? AND id IN (SELECT value FROM json_each(?))'
   for (const id of db.column(left, place, JSON.stringify(ids))) {
     if (place === 'content') await removeContentTraces(context, id)
-    if (place === 'comment') await removeQuotes(context, id)
+    if (place === 'comment') await removeCommentQuotes(context, id)
     if (place === 'topic') await removeUnusedTopics(context, [id])
     else await removeFiles(context, place, id)
     db.run('DELETE FROM leftovers WHERE place = ? AND id = ?', place, id)
@@ -115,7 +115,7 @@ async function removeUnusedTopics({ db }: Context, ids: number[]): Promise<void>
   }
 }
 
-const removeQuotes = ({ db }: Context, id: number): Promise<void> =>
+const removeCommentQuotes = ({ db }: Context, id: number): Promise<void> =>
   inBatches(db.column('SELECT id FROM notices WHERE comment_id = ?', id), (ids) =>
     db.run('UPDATE notices SET quote = NULL WHERE id IN (SELECT value FROM json_each(?))', ids),
   )

@@ -4,13 +4,13 @@ import { listen } from './listen'
 export type Permission = 'location' | 'camera' | 'microphone' | 'album'
 export type PermissionState = 'authorized' | 'denied' | 'notDetermined' | 'restricted' | 'unknown'
 
-const STATES = { granted: 'authorized', denied: 'denied', prompt: 'notDetermined' } as const
+const STATE_BY_BROWSER_STATE = { granted: 'authorized', denied: 'denied', prompt: 'notDetermined' } as const
 
 /** The user's decision so far; "unknown" if the browser doesn't tell. */
 export async function permission(kind: Permission): Promise<PermissionState> {
   if (kind === 'album') return 'unknown' // browsers have no such permission: the user picks files or a folder
   try {
-    return STATES[(await statusOf(kind)).state]
+    return STATE_BY_BROWSER_STATE[(await statusOf(kind)).state]
   } catch {
     return 'unknown'
   }

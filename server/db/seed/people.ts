@@ -26,7 +26,7 @@ const VISITOR_COUNT = 88
 const SHANGHAI = { province: '上海市', city: '上海市', lat: 31.19, lng: 121.3 }
 
 const SURNAMES = [...'王李张刘杨黄吴徐孙胡朱高郭梁郑谢韩冯董萧程曹袁邓傅曾彭吕卢蒋蔡贾魏薛']
-const NAMES = [
+const GIVEN_NAMES = [
   '子衿',
   '安然',
   '一诺',
@@ -88,7 +88,7 @@ export function addPeople(context: Context): void {
   })
   for (let i = 0; i < VISITOR_COUNT; i++)
     addUser(context, {
-      nickname: SURNAMES[i % SURNAMES.length] + NAMES[i % NAMES.length],
+      nickname: SURNAMES[i % SURNAMES.length] + GIVEN_NAMES[i % GIVEN_NAMES.length],
       avatar: VISITOR_FACES[i % VISITOR_FACES.length],
     })
 

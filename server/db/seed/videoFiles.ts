@@ -12,7 +12,7 @@ const videoFile = (name: string, width: number, height: number) => ({
 const tall = (name: string) => videoFile(name, 540, 960)
 const wide = (name: string) => videoFile(name, 960, 540)
 
-/** Files of the demo videos. The first frame of each is the cover of its video. */
+/** Files of the demo videos. */
 export const VIDEO_FILES = {
   hall: tall('hall.mp4'),
   tea: tall('tea.mp4'),

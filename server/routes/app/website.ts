@@ -3,7 +3,7 @@ import { join, resolve, sep } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import { sendFile, sendCompressed } from '../../http/sendFile'
 
-const TYPES: Record<string, string> = {
+const MIME_TYPES: Record<string, string> = {
   html: 'text/html; charset=utf-8',
   js: 'text/javascript; charset=utf-8',
   css: 'text/css; charset=utf-8',
@@ -34,7 +34,7 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
     if (!path.startsWith(root + sep) || !existsSync(path) || !statSync(path).isFile())
       return reply.callNotFound()
 
-    const type = TYPES[name.split('.').pop()!] ?? 'application/octet-stream'
+    const type = MIME_TYPES[name.split('.').pop()!] ?? 'application/octet-stream'
     const send = /charset|svg|wasm/.test(type) ? sendCompressed : sendFile
     return send(request, reply, path, {
       'content-type': type,

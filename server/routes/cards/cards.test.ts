@@ -4,12 +4,12 @@ import { addContent, addMark, type NewUser } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
-const LIST = '/open/mine/card/match/list'
+const LIST_PATH = '/open/mine/card/match/list'
 const AT_FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
 const northOfFair = (metres: number) => ({ ...AT_FAIR, lat: AT_FAIR.lat + metres / 111_000 })
 
 const drawMatches = async (me: Awaited<ReturnType<TestServer['user']>>, count = 20) =>
-  (await me.get(LIST, { count })).data
+  (await me.get(LIST_PATH, { count })).data
     .map(({ userId }: { userId: number }) => userId)
     .sort((one: number, other: number) => one - other)
 
@@ -85,10 +85,10 @@ test('users have ten matches a day, and a search without a result does not count
 
   user(AT_FAIR)
   const again = { count: 20, clientId: 'one' } // repeated after a lost reply
-  const [first, second] = [await me.get(LIST, again), await me.get(LIST, again)]
+  const [first, second] = [await me.get(LIST_PATH, again), await me.get(LIST_PATH, again)]
   expect([second, await remain()]).toEqual([first, 9])
   for (let i = 0; i < 9; i++) await drawMatches(me)
-  for (const path of [LIST, '/open/mine/card/match'])
+  for (const path of [LIST_PATH, '/open/mine/card/match'])
     expect(await me.get(path)).toMatchObject({ code: 429, msg: '今日匹配次数已用完' })
   clock.now += DAY_MS
   expect(await remain()).toBe(10)
@@ -128,7 +128,7 @@ test('users who may be within the chosen range count as nearby, the closest are 
   const colleague = user({ ...northOfFair(2000), industry: '家居' }).id
   const neighbour = user(AT_FAIR).id
   const draw = async () => {
-    const [{ userId, distance }] = (await me.get(LIST, { count: 1 })).data
+    const [{ userId, distance }] = (await me.get(LIST_PATH, { count: 1 })).data
     return [userId, distance]
   }
   expect([await draw(), await draw()]).toEqual([
@@ -175,7 +175,7 @@ test('hidden fields are missing in every reply to others', async () => {
   const homepage = JSON.stringify(await me.get('/open/user/info', { userId: shy.id }))
   for (const value of Object.values(hidden)) expect(homepage).not.toContain(value)
 
-  await me.get(LIST)
+  await me.get(LIST_PATH)
   expect((await me.get('/open/mine/card/match', { userId: open.id })).data.email).toBe('open@a.example')
   const { phone, email } = (await me.get('/open/user/info', { userId: open.id })).data
   expect([phone, email]).toEqual(['', 'open@a.example'])

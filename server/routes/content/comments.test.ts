@@ -3,7 +3,7 @@ import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-const LIST = '/open/interaction/review/list'
+const LIST_PATH = '/open/interaction/review/list'
 const ADD = '/open/interaction/review/add'
 
 async function startPost(row: object = {}) {
@@ -30,7 +30,7 @@ test('comments are listed newest first with their replies in order, also on the 
   // Replies have only one level.
   expect((await reader.post(ADD, { lordid, content: 'lost', parentid: answer })).code).toBe(400)
 
-  const { data } = await guest.get(LIST, { lordid, p: 1, pageSize: 10 })
+  const { data } = await guest.get(LIST_PATH, { lordid, p: 1, pageSize: 10 })
   expect(data).toMatchObject({ pingluncount: 2, childcount: 2 })
   expect(data.pinglunlist).toMatchObject([
     { content: 'second', childlist: [] },
@@ -47,7 +47,7 @@ test('comments are listed newest first with their replies in order, also on the 
   expect((await guest.get('/info/addreview_list', { id: lordid })).data).toEqual(data)
   expect((await guest.get('/open/home/index')).data.list[0].talk).toBe(4)
 
-  const { data: next } = await guest.get(LIST, { lordid, p: 2, pageSize: 1 })
+  const { data: next } = await guest.get(LIST_PATH, { lordid, p: 2, pageSize: 1 })
   expect(next.pinglunlist.map((comment: { reviewid: number }) => comment.reviewid)).toEqual([first])
 })
 
@@ -77,7 +77,7 @@ test('comments of a hidden post can be neither read, written nor liked', async (
   const { author, reader, guest, lordid } = await startPost({ power: 2 })
   const { id } = (await author.post(ADD, { lordid, content: 'secret' })).data
 
-  expect((await guest.get(LIST, { lordid })).data).toEqual({
+  expect((await guest.get(LIST_PATH, { lordid })).data).toEqual({
     pinglunlist: [],
     pingluncount: 0,
     childcount: 0,
@@ -98,12 +98,12 @@ test('comments by blocked users are neither listed nor counted', async () => {
   await author.post(ADD, { lordid: elsewhere, content: 'quiet here' })
   addMark(context, viewer.id, 'block', reader.id)
 
-  expect((await viewer.get(LIST, { lordid })).data).toMatchObject({
+  expect((await viewer.get(LIST_PATH, { lordid })).data).toMatchObject({
     pinglunlist: [{ content: 'first', childlist: [] }],
     pingluncount: 1,
     childcount: 0,
   })
-  expect((await viewer.get(LIST, { lordid: elsewhere })).data.pingluncount).toBe(1)
+  expect((await viewer.get(LIST_PATH, { lordid: elsewhere })).data.pingluncount).toBe(1)
   addMark(context, viewer.id, 'follow', author.id)
   expect((await viewer.get('/open/home/detail', { lordid })).data.talk).toBe(1)
   expect((await viewer.get('/open/home/follow/list')).data.list[0].talk).toBe(1)
@@ -123,7 +123,7 @@ test.each([
   const parentid = 'parentid' in sent ? other : 0
 
   expect((await reader.post(ADD, { lordid, ...sent, parentid })).code).toBeGreaterThanOrEqual(400)
-  expect((await reader.get(LIST, { lordid })).data.pingluncount).toBe(0)
+  expect((await reader.get(LIST_PATH, { lordid })).data.pingluncount).toBe(0)
 })
 
 test('a comment notifies everyone it concerns once, except users who cannot see the post or have blocked the commenter', async () => {
@@ -164,7 +164,7 @@ test('a like counts once, and only its author can delete a comment, together wit
   await author.post(ADD, { lordid, content: 'answer', parentid: reviewid })
   const like = (form: object = {}) => author.post('/open/interaction/review/like', { reviewid, ...form })
   const remove = (by: typeof author) => by.post('/open/interaction/review/delete', { reviewid })
-  const first = async () => (await author.get(LIST, { lordid })).data.pinglunlist[0]
+  const first = async () => (await author.get(LIST_PATH, { lordid })).data.pinglunlist[0]
 
   await like()
   await like({ action: 1 })
@@ -176,7 +176,7 @@ test('a like counts once, and only its author can delete a comment, together wit
   expect((await remove(reader)).code).toBe(0)
   expect((await remove(reader)).code).toBe(0) // repeated after a lost reply
   expect((await author.post(ADD, { lordid, content: 'late', parentid: reviewid })).code).toBe(404)
-  expect((await guest.get(LIST, { lordid })).data).toEqual({
+  expect((await guest.get(LIST_PATH, { lordid })).data).toEqual({
     pinglunlist: [],
     pingluncount: 0,
     childcount: 0,
@@ -191,7 +191,7 @@ test('only the newest 500 replies of a comment are listed', async () => {
   for (let i = 1; i <= 501; i++)
     addComment(context, { ...row, parent_id, body: `${i}`, created_at: clock.now + i })
 
-  const { pinglunlist, childcount } = (await guest.get(LIST, { lordid })).data
+  const { pinglunlist, childcount } = (await guest.get(LIST_PATH, { lordid })).data
   const answers = pinglunlist[0].childlist.map(({ content }: { content: string }) => content)
   expect([answers.length, answers[0], answers.at(-1), childcount]).toEqual([500, '2', '501', 501])
 })

@@ -3,7 +3,7 @@ import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-const LIST = '/open/interaction/danmu/list'
+const LIST_PATH = '/open/interaction/danmu/list'
 const SEND = '/open/interaction/danmu/send'
 
 test('danmaku are listed by their time in the video, without those of blocked users', async () => {
@@ -18,9 +18,9 @@ test('danmaku are listed by their time in the video, without those of blocked us
     { content: '前排', time: 0 },
     { content: '收工', time: 9 },
   ]
-  expect((await guest.get(LIST, { lordid })).data).toEqual(all)
+  expect((await guest.get(LIST_PATH, { lordid })).data).toEqual(all)
   addMark(context, anna.id, 'block', ben.id)
-  expect((await anna.get(LIST, { lordid })).data).toEqual(all.slice(0, 1))
+  expect((await anna.get(LIST_PATH, { lordid })).data).toEqual(all.slice(0, 1))
 })
 
 test('danmaku can only be sent to videos that the user can see', async () => {
@@ -37,7 +37,7 @@ test('danmaku can only be sent to videos that the user can see', async () => {
   expect(await codeOf({ lordid: video, content: '好'.repeat(201) })).toBe(400)
   expect((await guest.post(SEND, { lordid: video, content: '好', time: 1 })).code).toBe(401)
   expect((await anna.post(SEND, { lordid: secret, content: '好', time: 1 })).code).toBe(0)
-  expect((await ben.get(LIST, { lordid: secret })).data).toEqual([])
+  expect((await ben.get(LIST_PATH, { lordid: secret })).data).toEqual([])
 })
 
 test("the author's comment permission applies to danmaku too", async () => {
@@ -49,5 +49,5 @@ test("the author's comment permission applies to danmaku too", async () => {
   expect(await send()).toMatchObject({ code: 460, msg: '无权评论' })
   addMark(context, ben.id, 'follow', anna.id)
   expect((await send()).code).toBe(0)
-  expect((await anna.get(LIST, { lordid })).data).toHaveLength(1)
+  expect((await anna.get(LIST_PATH, { lordid })).data).toHaveLength(1)
 })

@@ -4,10 +4,10 @@ import { viewerId } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { listReviews } from '../../services/content/reviews'
 
-const PATHS = ['/open/exhibition/reviews', '/open/durad/pro/reviews', '/open/visa/reviews']
+const LIST_PATHS = ['/open/exhibition/reviews', '/open/durad/pro/reviews', '/open/visa/reviews']
 
 export const reviewRoutes: Routes = (app, context) => {
-  for (const path of PATHS)
+  for (const path of LIST_PATHS)
     app.get(path, (request) =>
       listReviews(
         context,

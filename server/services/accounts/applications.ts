@@ -138,7 +138,7 @@ export const waitingApplications = (context: Pick<Context, 'db'> & Signer, baseU
     .all<Application>('SELECT * FROM applications WHERE status = ? ORDER BY id', VERIFICATION.inReview)
     .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, baseUrl) }))
 
-const KINDS: Record<ApplicationKind, { name: string; page: string }> = {
+const APPLICATION_KINDS: Record<ApplicationKind, { name: string; page: string }> = {
   gr: { name: '个人认证', page: '/pages/renzheng/geren' },
   qy: { name: '企业认证', page: '/pages/renzheng/qiye' },
   js: { name: '角色认证', page: '/pages/renzheng/juese' },
@@ -163,7 +163,7 @@ export function reviewApplication(
     if (!changed) fail(404, `no verification ${id} waits for a review`)
 
     const { user_id, kind } = db.get<Application>('SELECT * FROM applications WHERE id = ?', id)!
-    const { name, page } = KINDS[kind]
+    const { name, page } = APPLICATION_KINDS[kind]
     notifyReviewed(context, { user_id, content: noticeTexts.verified(name, refusal), link: page })
   })
 }

@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { parseTime, timeText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
-import { FOLLOWER_AVATARS } from '../content/followers'
+import { COLLECTOR_AVATARS } from '../content/collectors'
 
 interface ActivityRow {
   id: number
@@ -38,7 +38,7 @@ const MAX_SAMPLED_SIGNUPS = 12
 const COLUMNS = `
   c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.zone, c.collects, c.sold,
   c.data ->> 'tags' AS tags, c.data ->> 'tagNames' AS tagNames, c.data ->> 'deadline' AS deadline, c.data ->> 'maxPeople' AS maxPeople,
-  category.name AS category, u.nickname, u.avatar, ${FOLLOWER_AVATARS} AS followers,
+  category.name AS category, u.nickname, u.avatar, ${COLLECTOR_AVATARS} AS followers,
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
      FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
        ORDER BY id DESC LIMIT ${MAX_SAMPLED_SIGNUPS}) o JOIN users g ON g.id = o.buyer_id

@@ -7,7 +7,7 @@ import { fail } from '../../http/reply'
 import { parseTime, timeText } from '../../time'
 import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/content'
-import { FOLLOWER_AVATARS } from '../content/followers'
+import { COLLECTOR_AVATARS } from '../content/collectors'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
 import { avatarUrls, distanceTo, tagsOf } from './activities'
@@ -59,7 +59,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     maxPeople: Number(facts.maxPeople) || 0,
     joinedAvatars: guestAvatars(context, id),
     wishCount: row.collects,
-    wishAvatars: avatarUrls(db.value<string>(`SELECT ${FOLLOWER_AVATARS} FROM content c WHERE id = ?`, id)!),
+    wishAvatars: avatarUrls(db.value<string>(`SELECT ${COLLECTOR_AVATARS} FROM content c WHERE id = ?`, id)!),
     content: resolveHtmlMedia(row.body),
     ...exhibitionOf(context, me, row),
     feeType: Number(Boolean(row.price)),

@@ -49,11 +49,14 @@ const TICKETS = `
   WHERE o.kind = 'signup'`
 
 /** A ticket is only cancelled if its holder's account is deleted, so no holder sees that state. */
-const STATUS: Record<TicketRow['status'], number> = { ...TICKET_STATE, cancelled: TICKET_STATE.refunded }
+const STATUS_CODES: Record<TicketRow['status'], number> = {
+  ...TICKET_STATE,
+  cancelled: TICKET_STATE.refunded,
+}
 
 const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 
-/** A user's tickets: usable ones first, soonest first. `category` selects a type of activity. */
+/** A user's tickets: usable ones, soonest first, then the others, latest first. `category`: a type of activity. */
 export const listTickets = (
   { db, now }: Context,
   me: number,
@@ -87,7 +90,7 @@ const commonFields = (ticket: TicketRow) => ({
   coverImage: mediaUrl(firstPicture(ticket)),
   address: ticket.place || ticket.address || '',
   category: ticket.category ?? '',
-  status: STATUS[ticket.status],
+  status: STATUS_CODES[ticket.status],
   deleted: ticket.deleted_at !== null,
   moved: ticket.moved === 1 && !ticket.over,
   paid: ticket.total > 0,

@@ -32,13 +32,13 @@ interface CardRow {
 type ListedCard = UserRow & { card_id: number; card_status: number; sent_at: number; matched: number }
 
 /** The column of the other user, and the condition for the list. */
-const LISTS = {
+const LIST_SQL = {
   received: { other: 'from_id', rule: 'k.to_id = :me AND k.to_hid = 0' },
   sent: { other: 'to_id', rule: 'k.from_id = :me AND k.from_hid = 0' },
 }
 
-function listCards({ db }: Context, me: number, list: keyof typeof LISTS, rule = 'TRUE'): ListedCard[] {
-  const { other, rule: own } = LISTS[list]
+function listCards({ db }: Context, me: number, list: keyof typeof LIST_SQL, rule = 'TRUE'): ListedCard[] {
+  const { other, rule: own } = LIST_SQL[list]
   return db.all<ListedCard>(
     `SELECT u.*, k.id AS card_id, k.status AS card_status, k.created_at AS sent_at, ${hasMatched('u.id')} AS matched
      FROM cards k JOIN users u ON u.id = k.${other}

@@ -14,12 +14,12 @@ const MAX_RANKED_POSTS = 2000
 /** Maximum number of pinned works of one kind. */
 const MAX_PINNED = 3
 
-const KINDS = new Map<string, readonly Kind[]>([
+const KINDS_BY_TYPE = new Map<string, readonly Kind[]>([
   ['tuwen', [KIND.picturePost]],
   ['video', [KIND.video]],
   ['wenda', [KIND.question]],
 ])
-const ALL_KINDS = [...KINDS.values()].flat()
+const ALL_KINDS = [...KINDS_BY_TYPE.values()].flat()
 
 export function mostLikedPosts(context: Context, me: number, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
@@ -31,7 +31,7 @@ export function mostLikedPosts(context: Context, me: number, paging: Paging): Pa
 
 /** The user's works with their statistics. `type`: "tuwen", "video" or "wenda"; else all. */
 export function ownWorks(context: Context, me: number, type: string, days: number, paging: Paging) {
-  const { list, hasMore } = publishedBy(context, me, me, KINDS.get(type) ?? ALL_KINDS, paging)
+  const { list, hasMore } = publishedBy(context, me, me, KINDS_BY_TYPE.get(type) ?? ALL_KINDS, paging)
   const figures = worksStats(context, list, days)
   return {
     works: postsOf(context, list).map((post) => ({ ...post, stats: figures.get(post.lordid)! })),

@@ -6,7 +6,7 @@ import { type Page, type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../time'
 import { findUser } from '../accounts/users'
 import { activitiesOf } from '../activities/activities'
-import { FOLLOWER_AVATARS } from '../content/followers'
+import { COLLECTOR_AVATARS } from '../content/collectors'
 import { KIND, type Kind, PRODUCTS } from '../content/kinds'
 import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
 
@@ -61,7 +61,7 @@ export function ownListings(
   return selectPage<ListingRow, ListingItem>(
     db,
     `SELECT c.id, c.kind, c.status, c.remark, c.title, c.imgs, c.views, c.collects, ${LOWEST_PRICE} AS price,
-       ${FOLLOWER_AVATARS} AS avatars, ifnull(c.published_at, c.created_at) AS at
+       ${COLLECTOR_AVATARS} AS avatars, ifnull(c.published_at, c.created_at) AS at
      FROM content c WHERE c.user_id = :me AND c.kind IN(${kinds}) AND c.status IN(${statuses}) AND c.deleted_at IS NULL
      ORDER BY c.created_at DESC, c.id DESC`,
     { me },

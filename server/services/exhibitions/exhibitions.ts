@@ -4,7 +4,7 @@ import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
 import { EXCERPT_SOURCE, excerpt } from '../content/excerpt'
-import { FOLLOWER_AVATARS } from '../content/followers'
+import { COLLECTOR_AVATARS } from '../content/collectors'
 import { KIND } from '../content/kinds'
 
 interface ExhibitionRow {
@@ -35,7 +35,7 @@ const COLUMNS = `
   c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${MAX_ENGLISH_TITLE_CHARS}) AS title2, ${EXCERPT_SOURCE} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
   c.start_at, c.end_at, c.zone, c.collects,
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
-  ${FOLLOWER_AVATARS} AS avatars`
+  ${COLLECTOR_AVATARS} AS avatars`
 
 /** Exhibitions as list records, in the order of `ids`, with their distance from the `viewpoint`. */
 export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {

@@ -13,7 +13,7 @@ export const SIZE_LIMITS: Record<FileKind, number> = {
 type Signature = 'image' | 'mp4' | 'audio' | 'pdf' | 'zip' | 'rar' | '7z' | 'ole' | 'text' | 'unknown'
 
 /** Extension → kind, MIME type and expected magic number. */
-const TYPES: Record<string, [kind: FileKind, mime: string, signature: Signature]> = {
+const FILE_TYPES: Record<string, [kind: FileKind, mime: string, signature: Signature]> = {
   jpg: ['image', 'image/jpeg', 'image'],
   jpeg: ['image', 'image/jpeg', 'image'],
   png: ['image', 'image/png', 'image'],
@@ -56,14 +56,14 @@ export function kindOf(type: string): FileKind {
 export const extensionOf = (name: string, kind: FileKind): string =>
   /\.([a-z0-9]{1,5})$/.exec(name.toLowerCase())?.[1] ?? DEFAULT_EXTENSIONS[kind]
 
-export const kindOfFile = (name: string): FileKind => TYPES[extensionOf(name, 'file')]?.[0] ?? 'file'
+export const kindOfFile = (name: string): FileKind => FILE_TYPES[extensionOf(name, 'file')]?.[0] ?? 'file'
 
 export const mimeOf = (key: string): string =>
-  TYPES[extensionOf(key, 'file')]?.[1] ?? 'application/octet-stream'
+  FILE_TYPES[extensionOf(key, 'file')]?.[1] ?? 'application/octet-stream'
 
 /** Checks an upload by its extension and magic number. */
 export function matchesType(kind: FileKind, extension: string, head: Buffer): boolean {
-  const [allowed, , signature] = TYPES[extension] ?? []
+  const [allowed, , signature] = FILE_TYPES[extension] ?? []
   return allowed === kind && signature === signatureOf(head)
 }
 

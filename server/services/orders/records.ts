@@ -22,7 +22,7 @@ export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.star
     END AS reviewed
   FROM orders o CROSS JOIN content c ON c.id = o.content_id`
 
-const NAMES: Record<OrderStatus, string> = {
+const STATUS_NAMES: Record<OrderStatus, string> = {
   unpaid: '待支付',
   open: '待出行',
   used: '已完成',
@@ -34,18 +34,18 @@ const NAMES: Record<OrderStatus, string> = {
 
 export const buyerStatus = (status: OrderStatus) => ({
   statusId: ORDER_STATE[status],
-  statusName: NAMES[status],
+  statusName: STATUS_NAMES[status],
 })
 
 export const sellerStatus = (status: OrderStatus) => ({
   statusId: SALE_STATE[status],
-  statusName: status === 'refunding' ? '买家申请退款' : NAMES[status],
+  statusName: status === 'refunding' ? '买家申请退款' : STATUS_NAMES[status],
 })
 
 /** The stored status for a number from the app, or "" for all. */
 export const statusOfNumber = (side: 'buyer' | 'seller', number: string): string => {
   const numbers = side === 'buyer' ? ORDER_STATE : SALE_STATE
-  const statuses = Object.keys(NAMES) as OrderStatus[]
+  const statuses = Object.keys(STATUS_NAMES) as OrderStatus[]
   return statuses.findLast((status) => String(numbers[status]) === number) ?? ''
 }
 

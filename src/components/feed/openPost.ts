@@ -7,7 +7,7 @@ import { isOpeningPage, openPage } from '@/utils/page/open'
 import { prefetchPostDetail, videoDetailUrl } from './videoRoute'
 
 const PICTURE_POST_PAGE: PagePath = '/pages/info/info'
-const PAGES: Record<number, PagePath> = {
+const PAGE_BY_TYPE: Record<number, PagePath> = {
   [ContentType.question]: '/pages/info/wenda',
   [ContentType.exhibition]: '/pages/info/zhan',
 }
@@ -15,7 +15,7 @@ const PAGES: Record<number, PagePath> = {
 /** Opens a post on the page for its type, which shows the card's data until the post has loaded. */
 export function openPost(
   card: PostPlaceholder & { typeid: number },
-  page: PagePath = PAGES[card.typeid] ?? PICTURE_POST_PAGE,
+  page: PagePath = PAGE_BY_TYPE[card.typeid] ?? PICTURE_POST_PAGE,
 ): void {
   if (isOpeningPage()) return
 

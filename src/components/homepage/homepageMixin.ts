@@ -16,8 +16,8 @@ export interface HomepageHost {
   tabProbes(): Probes
 }
 
-/** Members of the page that its components use. */
-export interface Homepage extends Omit<InstanceType<typeof homepageMixin>, `$${string}`> {}
+/** Members of a user's homepage that its components use. */
+export interface UserHomepage extends Omit<InstanceType<typeof homepageMixin>, `$${string}`> {}
 
 /** Scroll position from which the sticky bar replaces the header's buttons. */
 const STICKY_THRESHOLD_PX = 50
@@ -57,8 +57,8 @@ export const homepageMixin = defineComponent({
   },
 
   computed: {
-    self(): Homepage {
-      return this as unknown as Homepage
+    self(): UserHomepage {
+      return this as unknown as UserHomepage
     },
 
     owner(): HomepageOwner {
@@ -124,4 +124,4 @@ export const homepageMixin = defineComponent({
 })
 
 /** Prop definition for components of a homepage. */
-export const homepageProp = { type: Object as PropType<Homepage>, required: true } as const
+export const homepageProp = { type: Object as PropType<UserHomepage>, required: true } as const

@@ -9,7 +9,7 @@ import { LEGAL_DOCS } from './texts'
 import { legalDocMixin } from './legalDocMixin'
 
 const WEEK_MS = 7 * DAY_MS
-const KEY = 'legal_doc_v1_service'
+const STORAGE_KEY = 'legal_doc_v1_service'
 
 const builtIn = LEGAL_DOCS.service!
 const newer = { ...builtIn, docTitle: '新的协议', blocks: [] }
@@ -64,7 +64,7 @@ test.each<{ what: string; reply: FakeReply }>([
 ])('an invalid reply is ignored: $what', async ({ reply }) => {
   fakeServer(() => reply)
   expect((await openPage()).text()).toBe(builtIn.docTitle)
-  expect(storage.get(KEY)).toBeNull()
+  expect(storage.get(STORAGE_KEY)).toBeNull()
 })
 
 test.each([
@@ -74,7 +74,7 @@ test.each([
   { cached: 'a record of another form', value: { data: {} }, shown: builtIn },
 ])('with $cached in the cache, "$shown.docTitle" is shown', async ({ value, shown }) => {
   fakeServer(() => 'no reply')
-  storage.set(KEY, value)
+  storage.set(STORAGE_KEY, value)
   expect((await openPage()).text()).toBe(shown.docTitle)
 })
 

@@ -34,7 +34,7 @@ interface LocationCacheRecord {
   probe: Timestamped<{ ok: true; type: '' }> | null
 }
 
-const KEY = CACHE_KEYS.location
+const STORAGE_KEY = CACHE_KEYS.location
 const COORDINATE_TYPE = 'gcj02'
 const MAX_CELLS = 60
 const MAX_ERROR_METRES = 10_000
@@ -54,7 +54,7 @@ function load(): LocationCacheRecord {
 
 function readRecord(): Partial<LocationCacheRecord> {
   try {
-    const saved = storage.get<unknown>(KEY)
+    const saved = storage.get<unknown>(STORAGE_KEY)
     return Object(typeof saved === 'string' ? JSON.parse(saved) : saved)
   } catch {
     return {}
@@ -66,7 +66,7 @@ const isRecord = (value: unknown): value is object =>
 
 /** The record isn't kept in memory: it could be written back after its user has logged out. */
 function save(change: Partial<LocationCacheRecord>): void {
-  storage.setWithFallback(KEY, JSON.stringify({ ...load(), ...change }))
+  storage.setWithFallback(STORAGE_KEY, JSON.stringify({ ...load(), ...change }))
 }
 
 const isFresh = (entry: { ts: number } | null | undefined, maxAge: number): boolean =>

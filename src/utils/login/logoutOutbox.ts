@@ -10,9 +10,9 @@ import { THUMBNAIL_FOLDER, keysUnder, FOLLOW_LAST_VIEW_PREFIX, STICKERS_KEY } fr
  * Outbox of logouts that may not have reached the server, which then still shows the user's position to others.
  * Stores hashes of the tokens, which can only end their sessions.
  */
-const KEY = 'pending_logouts'
+const STORAGE_KEY = 'pending_logouts'
 
-const pending = (): string[] => storage.get<string[]>(KEY) ?? []
+const pending = (): string[] => storage.get<string[]>(STORAGE_KEY) ?? []
 
 /**
  * Removes data that a logout keeps, such as stickers and the access to the photo folder. For users who
@@ -29,7 +29,7 @@ export function clearPersistentData(): void {
 /** Stores a logout until `reply` arrives. Rejects without HTTPS, where browsers offer neither hashes nor positions. */
 export async function queueLogout(token: string, reply: Promise<unknown>): Promise<void> {
   const tokenHash = await sha256(token)
-  storage.setWithFallback(KEY, [...pending(), tokenHash])
+  storage.setWithFallback(STORAGE_KEY, [...pending(), tokenHash])
   await reply
   removeLogout(tokenHash)
 }
@@ -41,8 +41,8 @@ async function sha256(text: string): Promise<string> {
 
 function removeLogout(tokenHash: string): void {
   const others = pending().filter((other) => other !== tokenHash)
-  if (others.length) storage.setWithFallback(KEY, others)
-  else storage.remove(KEY)
+  if (others.length) storage.setWithFallback(STORAGE_KEY, others)
+  else storage.remove(STORAGE_KEY)
 }
 
 /** Called at each start. Sends pending logouts, and repeats the clean-up after a withdrawal of consent. */

@@ -11,8 +11,8 @@ import {
 
 export * from '#shared/matchSettings'
 
-const KEY = 'card_yu_set'
-const PATH = '/open/mine/match/setting'
+const STORAGE_KEY = 'card_yu_set'
+const SETTINGS_PATH = '/open/mine/match/setting'
 
 const newState = () => ({
   /** Settings that the server last sent or saved. Until then null: the stored ones apply. */
@@ -33,7 +33,7 @@ events.on('bz:logout', () => (state = newState()))
 export const cachedMatchSettings = (): MatchSettings | null => state.optimistic ?? confirmedSettings()
 
 function confirmedSettings(): MatchSettings | null {
-  const stored = storage.get(KEY)
+  const stored = storage.get(STORAGE_KEY)
   return state.confirmed ?? (stored ? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, stored) : null)
 }
 
@@ -41,7 +41,7 @@ function confirmedSettings(): MatchSettings | null {
 export async function loadMatchSettings(): Promise<MatchSettings | null> {
   const session = state
   const { changeCount } = session
-  const { data } = await http.get<object>(PATH, {}, { silent: true })
+  const { data } = await http.get<object>(SETTINGS_PATH, {}, { silent: true })
   if (session === state && changeCount === session.changeCount && !session.saving)
     store(mergeMatchSettings(DEFAULT_MATCH_SETTINGS, data))
   return cachedMatchSettings()
@@ -71,7 +71,7 @@ async function saveAll(session: typeof state): Promise<void> {
   while (session.unsent && session === state) {
     const sent = session.unsent
     session.unsent = null
-    await http.postJson(PATH, sent, { silent: true })
+    await http.postJson(SETTINGS_PATH, sent, { silent: true })
     if (session === state) store(mergeMatchSettings(confirmedSettings() ?? DEFAULT_MATCH_SETTINGS, sent))
   }
 }
@@ -79,7 +79,7 @@ async function saveAll(session: typeof state): Promise<void> {
 function store(settings: MatchSettings): void {
   state.confirmed = settings
   try {
-    storage.set(KEY, settings)
+    storage.set(STORAGE_KEY, settings)
   } catch (error) {
     logger.warn('[匹配设置] 本地保存失败:', error)
   }

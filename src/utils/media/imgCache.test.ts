@@ -10,7 +10,7 @@ import { imgCache } from './imgCache'
 vi.mock('@/platform/files')
 vi.mock('@/platform/idle', () => ({ afterStartup: async () => {} }))
 
-const KEY = 'bz_img_cache_index_v1'
+const STORAGE_KEY = 'bz_img_cache_index_v1'
 const MB = 1024 * 1024
 const SAVE_DELAY_MS = 3000
 
@@ -92,7 +92,7 @@ test('a download that ends after the cache was cleared is removed', async () => 
   await settle()
   expect(files.remove).toHaveBeenCalledExactlyOnceWith('_doc/late.jpg')
   vi.advanceTimersByTime(SAVE_DELAY_MS)
-  expect(storage.get(KEY)).toBeNull()
+  expect(storage.get(STORAGE_KEY)).toBeNull()
 })
 
 test('two pictures download at a time, the others wait in order', async () => {
@@ -170,7 +170,7 @@ test('the index of several downloads is saved once, and read at the next start',
 })
 
 test.each(['{"a":', '[1]', 'null', 7])('the invalid index %j is read as empty', async (saved) => {
-  storage.set(KEY, saved)
+  storage.set(STORAGE_KEY, saved)
   vi.resetModules()
   const { imgCache: next } = await import('./imgCache')
   next.initImageCache()

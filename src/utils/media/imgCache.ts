@@ -18,7 +18,7 @@ type ImageCacheIndex = Record<string, CachedImage>
 /** Default width of a cover, in CSS px. */
 const CARD_WIDTH = 176
 
-const KEY = 'bz_img_cache_index_v1'
+const STORAGE_KEY = 'bz_img_cache_index_v1'
 const FOLDER = '_doc/bz_img_cache/'
 const MAX_FILES = 400
 const MAX_BYTES = 80 * 1024 * 1024
@@ -52,7 +52,7 @@ function initImageCache(): void {
 
 function savedIndex(): ImageCacheIndex {
   try {
-    const saved = storage.get<unknown>(KEY)
+    const saved = storage.get<unknown>(STORAGE_KEY)
     return Object(typeof saved === 'string' ? JSON.parse(saved) : saved)
   } catch {
     return {}
@@ -162,7 +162,7 @@ function saveSoon(): void {
 function save(): void {
   saveTimer = undefined
   try {
-    storage.set(KEY, JSON.stringify(Object.fromEntries(index)))
+    storage.set(STORAGE_KEY, JSON.stringify(Object.fromEntries(index)))
   } catch (error) {
     logger.warn('[imgCache] 索引写入失败', error)
   }
@@ -182,7 +182,7 @@ function clearImageCache(): void {
   queue.length = 0
   clearTimeout(saveTimer)
   saveTimer = undefined
-  storage.remove(KEY)
+  storage.remove(STORAGE_KEY)
   void files.removeFolder(FOLDER)
   logger.log('[imgCache] 已清空', count, '张')
 }

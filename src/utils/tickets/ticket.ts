@@ -28,7 +28,7 @@ export interface Ticket {
 /** "" is a status that this app version doesn't know. */
 export type TicketState = 'open' | 'used' | 'refunded' | 'expired' | 'gone' | ''
 
-const STATES: Record<number, TicketState | undefined> = {
+const TICKET_STATES: Record<number, TicketState | undefined> = {
   [TICKET_STATE.open]: 'open',
   [TICKET_STATE.used]: 'used',
   [TICKET_STATE.refunded]: 'refunded',
@@ -37,7 +37,7 @@ const STATES: Record<number, TicketState | undefined> = {
 /** Used and refunded tickets don't expire. */
 export function ticketState({ isGone, status, startTime, endTime, startAt, endAt }: Ticket): TicketState {
   if (isGone) return 'gone'
-  const state = STATES[status] ?? ''
+  const state = TICKET_STATES[status] ?? ''
   const isOver = momentOf(endAt ?? startAt, endTime || startTime) < reactiveNow()
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }

@@ -9,7 +9,7 @@ import { periodText } from './addProducts'
 
 const ME = AUTHOR_IDS.planner
 
-const STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
+const ORDER_STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
 /** Adds a tour and a visa order in each state, both bought by the main account and sold by it to a friend. */
 export function addOrders(context: Context): void {
@@ -30,7 +30,7 @@ export function addOrders(context: Context): void {
     },
   ]
   for (const { buyer, products } of sales)
-    for (const [i, status] of STATES.entries())
+    for (const [i, status] of ORDER_STATES.entries())
       for (const ids of products) addOrder(context, buyer, ids[i % ids.length], status, 2 + i * 31)
 }
 

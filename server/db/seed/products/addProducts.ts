@@ -51,7 +51,7 @@ function addTour(context: Context, tour: Tour, i: number): void {
       )
 }
 
-const FILES = [
+const REQUIRED_DOCUMENTS = [
   { filename: '护照', filetype: '原件', filenum: 1, fileinfo: '有效期六个月以上', feidemo: SAMPLE.key },
   { filename: '白底照片', filetype: '原件', filenum: 2, fileinfo: '35×45 毫米', feidemo: '' },
   { filename: '营业执照', filetype: '复印件', filenum: 1, fileinfo: '加盖公章', feidemo: '' },
@@ -72,7 +72,7 @@ function addVisa(context: Context, visa: Visa, i: number): void {
       visarujingcishu: visa.entries,
       visadingdanyouxiaoqi: '下单后90天',
       visasoulidiqu: '全国受理',
-      files: visa.isOnline ? ONLINE_FILES : FILES,
+      files: visa.isOnline ? ONLINE_FILES : REQUIRED_DOCUMENTS,
     },
   })
   addSku(context, FIRST_IDS.visa + i, '标准办理', null, visa.price, 500)

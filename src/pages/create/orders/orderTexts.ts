@@ -8,20 +8,20 @@ export const ORDER_CHANGE_EVENTS = ['bz:order-changed', 'bz:unread-poll'] as con
 /** Colour of a status: waiting for a payment or refund, active, successful, or no longer active. */
 export type Tone = 'warm' | 'brand' | 'good' | 'over'
 
-const LABELS: Record<string, string> = {
+const STATUS_LABELS: Record<string, string> = {
   [ORDER_STATE.unpaid]: '待支付',
   [ORDER_STATE.open]: '待出行',
   [ORDER_STATE.done]: '已完成',
   [ORDER_STATE.cancelled]: '已取消',
   [ORDER_STATE.refunded]: '已退款',
 }
-const DETAIL_LABELS: Record<string, string> = {
-  ...LABELS,
+const DETAIL_STATUS_LABELS: Record<string, string> = {
+  ...STATUS_LABELS,
   [ORDER_STATE.closed]: '已关闭',
   [ORDER_STATE.finished]: '已完成',
 }
 
-const HINTS: Record<string, string> = {
+const STATUS_HINTS: Record<string, string> = {
   [ORDER_STATE.unpaid]: '请尽快完成支付，超时订单将自动取消',
   [ORDER_STATE.open]: '期待您的出行',
   [ORDER_STATE.done]: '交易完成，期待您的下次出行',
@@ -36,16 +36,16 @@ type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName'>
 
 /** Status in the buyer's list. States without a label show the server's text. */
 export const listStatus = ({ statusId, statusName }: OrderStatus): string =>
-  LABELS[statusId] ?? (statusName || String(statusId))
+  STATUS_LABELS[statusId] ?? (statusName || String(statusId))
 
 export const detailStatus = ({ statusId, statusName }: OrderStatus): string =>
-  DETAIL_LABELS[statusId] ?? statusName ?? ''
+  DETAIL_STATUS_LABELS[statusId] ?? statusName ?? ''
 
 export const statusHint = ({
   statusId,
   isRefundRefused,
 }: Pick<OrderRecord, 'statusId' | 'isRefundRefused'>): string =>
-  isRefundRefused ? '商家未同意退款，如有疑问请联系客服' : (HINTS[statusId] ?? '')
+  isRefundRefused ? '商家未同意退款，如有疑问请联系客服' : (STATUS_HINTS[statusId] ?? '')
 
 export const buyerTone = (statusId: unknown): Tone =>
   Number(statusId) === ORDER_STATE.unpaid || Number(statusId) === ORDER_STATE.refunding

@@ -4,7 +4,7 @@ import type { TrendPoint } from '@/api/creator'
 export const PLOT_WIDTH = 584
 export const PLOT_HEIGHT = 274
 
-const STEPS = 6
+const Y_AXIS_STEPS = 6
 const MAX_LABELS = 8
 
 /** Data of a `TrendChart`. */
@@ -36,7 +36,9 @@ export function overviewTrend(report: TrendPoint[]): Trend {
   const points = sampleEvenly(report)
   const max = points.length ? roundMax(maxCount(points)) : 10
   const places = placesOf(points, max)
-  const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round((max * (STEPS - i)) / STEPS)))
+  const ticks = Array.from({ length: Y_AXIS_STEPS + 1 }, (_, i) =>
+    String(Math.round((max * (Y_AXIS_STEPS - i)) / Y_AXIS_STEPS)),
+  )
   return {
     points,
     places,
@@ -48,9 +50,11 @@ export function overviewTrend(report: TrendPoint[]): Trend {
 
 /** Contains all days of the period. */
 export function fansTrend(points: TrendPoint[]): Trend {
-  const step = roundStep(maxCount(points) / STEPS)
-  const places = placesOf(points, step * STEPS)
-  const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round(step * (STEPS - i) * 10) / 10))
+  const step = roundStep(maxCount(points) / Y_AXIS_STEPS)
+  const places = placesOf(points, step * Y_AXIS_STEPS)
+  const ticks = Array.from({ length: Y_AXIS_STEPS + 1 }, (_, i) =>
+    String(Math.round(step * (Y_AXIS_STEPS - i) * 10) / 10),
+  )
   return {
     points,
     places,
@@ -64,10 +68,10 @@ const maxCount = (points: TrendPoint[]): number => Math.max(0, ...points.map(({ 
 
 /** End of an axis whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten, and at least 1. */
 function roundMax(value: number): number {
-  const step = Math.max(value / STEPS, 1)
+  const step = Math.max(value / Y_AXIS_STEPS, 1)
   const power = 10 ** Math.floor(Math.log10(step))
   const factor = [1, 2, 2.5, 5].find((base) => step / power <= base && (base !== 2.5 || power >= 10)) ?? 10
-  return STEPS * factor * power
+  return Y_AXIS_STEPS * factor * power
 }
 
 /** Rounds up to the next round step. */

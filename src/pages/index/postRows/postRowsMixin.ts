@@ -5,7 +5,7 @@ import { pagedListMixin } from '@/components/list/pagedListMixin'
 import { type InteractionKeys, listInteractionMixin } from '@/components/marks/listInteractionMixin'
 import type { ShownPost } from './shownPost'
 
-const KEYS: InteractionKeys = {
+const INTERACTION_KEYS: InteractionKeys = {
   id: 'lordid',
   liked: 'isLiked',
   likeCount: 'laud',
@@ -25,6 +25,6 @@ export const postRowsMixin = defineComponent({
   methods: {
     pagedListField: () => 'contentList',
 
-    interactionKeys: () => KEYS,
+    interactionKeys: () => INTERACTION_KEYS,
   },
 })

@@ -11,9 +11,9 @@ import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 const TOAST_MS = 1200
 
 /** Names of the switches in toasts. */
-const LABELS = { noDisturb: '免打扰', topChat: '置顶', block: '屏蔽' }
+const SWITCH_LABELS = { noDisturb: '免打扰', topChat: '置顶', block: '屏蔽' }
 
-export type ChatSwitch = keyof typeof LABELS
+export type ChatSwitch = keyof typeof SWITCH_LABELS
 
 /** The user's settings for a conversation, with a method to clear its history. */
 export const chatSettingsMixin = defineComponent({
@@ -52,7 +52,7 @@ export const chatSettingsMixin = defineComponent({
 
       const flag = (other: ChatSwitch) => (other === name ? Number(isOn) : undefined)
       await chatApi.updateMemberSettings(this.sessionId, flag('noDisturb'), flag('topChat'), flag('block'))
-      dialogs.toast((isOn ? '已开启' : '已关闭') + LABELS[name], { duration: TOAST_MS })
+      dialogs.toast((isOn ? '已开启' : '已关闭') + SWITCH_LABELS[name], { duration: TOAST_MS })
       return true
     },
 

@@ -7,7 +7,7 @@ interface ActivityCustomTag {
   name: string
 }
 
-const KEY = 'my_activity_custom_tags'
+const STORAGE_KEY = 'my_activity_custom_tags'
 
 /** Custom tags of an activity type, stored on the device. */
 export function customTags(parentId: number): string[] {
@@ -18,13 +18,13 @@ export function customTags(parentId: number): string[] {
 
 export function rememberCustomTag(parentId: number, name: string): void {
   try {
-    storage.set(KEY, [...stored(), { parentId, name }])
+    storage.set(STORAGE_KEY, [...stored(), { parentId, name }])
   } catch (error) {
     logger.warn('[activity] 自定义标签保存失败', error) // the tag is missing when the sheet opens again
   }
 }
 
 function stored(): ActivityCustomTag[] {
-  const tags = storage.get(KEY)
+  const tags = storage.get(STORAGE_KEY)
   return Array.isArray(tags) ? tags : []
 }

@@ -22,7 +22,7 @@ export const AUTO_FILL_FIELD_LABELS = {
 export type AutoFillKey = keyof typeof AUTO_FILL_FIELD_LABELS
 type TextKey = Exclude<AutoFillKey, 'area1' | 'typecode1'>
 
-const KEYS = Object.keys(AUTO_FILL_FIELD_LABELS) as AutoFillKey[]
+const AUTO_FILL_KEYS = Object.keys(AUTO_FILL_FIELD_LABELS) as AutoFillKey[]
 
 export interface ChoiceTrees {
   regions: ChoiceNode[]
@@ -55,7 +55,7 @@ export function autoFillChanges(
   )
   const category = matchCategory(hints.categories, trees.categories)
 
-  for (const key of KEYS) {
+  for (const key of AUTO_FILL_KEYS) {
     // The city stays if the country is the same.
     if (key === 'area1')
       fill(key, idIn(form.region), region && { region: isWithin(form.region, region) ? form.region : region })

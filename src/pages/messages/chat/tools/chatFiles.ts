@@ -17,7 +17,7 @@ const MB = 1024 * 1024
 const MAX_MB = 50
 
 /** Icons by extension; the default is "doc". */
-const ICONS: Record<string, string> = {
+const ICON_BY_EXTENSION: Record<string, string> = {
   pdf: 'pdf',
   xls: 'xlsx',
   xlsx: 'xlsx',
@@ -32,7 +32,7 @@ export const fileExtension = (name: string): string => /\.([^.]*)$/.exec(name)?.
 
 /** `content`: a file name, or the content of a file message. */
 export function chatFileIcon(content: string): string {
-  const kind = ICONS[fileExtension(content.split('|')[0])] ?? 'doc'
+  const kind = ICON_BY_EXTENSION[fileExtension(content.split('|')[0])] ?? 'doc'
   return `/static/img/chat-file/icon-file-${kind}.svg`
 }
 

@@ -7,8 +7,8 @@ export interface RegionHint {
 }
 
 const MAX_HINTS = 3
-const HEAD_CHARS = 300
-const MAX_HITS = 5
+const SEARCHED_CHARS = 300
+const MAX_COUNTED_OCCURRENCES = 5
 const TITLE_WEIGHT = 3
 
 /** Longest names first: short ones are more often part of another word, as "中山" in "中山路". */
@@ -19,7 +19,7 @@ const CITIES: RegionHint[] = CITY_REGION_KEYWORDS.flatMap(([name, cities]) =>
 /** Finds likely regions in an exhibition's name and address, or else at the start of the text. */
 export function regionHints(places: string, text: string): RegionHint[] {
   const hints = hintsIn(places)
-  return hints.length ? hints : hintsIn(text.slice(0, HEAD_CHARS))
+  return hints.length ? hints : hintsIn(text.slice(0, SEARCHED_CHARS))
 }
 
 function hintsIn(text: string): RegionHint[] {
@@ -32,7 +32,8 @@ function hintsIn(text: string): RegionHint[] {
 /** Finds likely categories, best match first. */
 export function categoryHints(title: string, text: string): string[] {
   const scoreOf = (keyword: string): number =>
-    (title.includes(keyword) ? TITLE_WEIGHT : 0) + Math.min(MAX_HITS, text.split(keyword).length - 1)
+    (title.includes(keyword) ? TITLE_WEIGHT : 0) +
+    Math.min(MAX_COUNTED_OCCURRENCES, text.split(keyword).length - 1)
   return EXHIBITION_CATEGORY_KEYWORDS.map(([name, keywords]) => ({
     name,
     score: keywords.split(' ').reduce((sum, keyword) => sum + scoreOf(keyword), 0),

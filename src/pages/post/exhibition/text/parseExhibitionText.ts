@@ -111,12 +111,15 @@ const normalized = (text: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
-const KEYS = Object.keys(EXHIBITION_LABEL_SYNONYMS) as LabelKey[]
+const LABEL_KEYS = Object.keys(EXHIBITION_LABEL_SYNONYMS) as LabelKey[]
 const LABELLED = /^(?:\d+[.、)] *)?[【[]?([^:]{2,14})[】\]]?\s*:\s*(.+)$/
 
 /** Groups lines such as "展会时间: 3月10日" by the field of their label. */
 function labelledLines(lines: string[]): Record<LabelKey, Entry[]> {
-  const entries = Object.fromEntries(KEYS.map((key) => [key, [] as Entry[]])) as Record<LabelKey, Entry[]>
+  const entries = Object.fromEntries(LABEL_KEYS.map((key) => [key, [] as Entry[]])) as Record<
+    LabelKey,
+    Entry[]
+  >
   lines.forEach((line, i) => {
     const [, name, value = ''] = LABELLED.exec(line) ?? []
     const key = name && keyOfLabel(name)
@@ -127,7 +130,7 @@ function labelledLines(lines: string[]): Record<LabelKey, Entry[]> {
 
 function keyOfLabel(name: string): LabelKey | undefined {
   const label = name.replace(/[\s【】[\]]/g, '')
-  return KEYS.find((key) => EXHIBITION_LABEL_SYNONYMS[key].split(' ').includes(label))
+  return LABEL_KEYS.find((key) => EXHIBITION_LABEL_SYNONYMS[key].split(' ').includes(label))
 }
 
 function fieldOf(value: string, confidence: number, source: string): AutoFillField | undefined {
@@ -272,7 +275,7 @@ const AREA = new RegExp(
   `(?:展会面积|展出面积|展览面积|展示面积|展出总面积)${FILLER}{0,8}(${NUMBER}\\s*[亿万萬]?)\\s*${AREA_UNIT}?`,
   'g',
 )
-const SIZE = new RegExp(`(?:规模|面积)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)\\s*${AREA_UNIT}`, 'g')
+const SIZE_PATTERN = new RegExp(`(?:规模|面积)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)\\s*${AREA_UNIT}`, 'g')
 const BUILDING = /场馆|展馆|建筑|占地|展厅/
 
 function areaIn(entries: Entry[], text: string, warnings: string[]): AutoFillField | undefined {
@@ -282,7 +285,7 @@ function areaIn(entries: Entry[], text: string, warnings: string[]): AutoFillFie
     labelledAmount(plain, '展览面积', warnings) ??
     amountField(text.matchAll(AREA), 0.75) ??
     amountField(
-      [...text.matchAll(SIZE)].filter(({ index }) => !isOfBuilding(index)),
+      [...text.matchAll(SIZE_PATTERN)].filter(({ index }) => !isOfBuilding(index)),
       0.65,
     )
   )
