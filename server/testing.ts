@@ -54,7 +54,7 @@ const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
 const parameterNamesIn = (code: string): string[] =>
   [...code.matchAll(/\(\s*request,\s*'([\w-]+)'/g)].map((match) => match[1])
 
-/** All parameter names that endpoints read, for tests that cover every endpoint. */
+/** Parameter names in calls such as `text(request, 'name')`, for tests that cover every endpoint. */
 export const allParameterNames = new Set(Object.values(sources).flatMap(parameterNamesIn))
 
 /** Parameter names that an endpoint may read: those in its own file and in `http`. */

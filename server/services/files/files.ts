@@ -42,7 +42,7 @@ export interface UploadTarget {
   key?: string
   /** Other users can't open the file, such as the photo of an ID card. */
   isPrivate?: boolean
-  /** Older apps store stickers only on the phone, so any image that they upload may be one. */
+  /** The user's phone may keep the image as a sticker, so recalling its message doesn't delete the file. */
   mayBeSticker?: boolean
 }
 

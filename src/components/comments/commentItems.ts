@@ -27,7 +27,7 @@ export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
   replies: CommentReply[]
 }
 
-/** A comment from the server. Older endpoints lack some fields. */
+/** A comment from the server. The app tolerates missing fields. */
 export type CommentRecord = Partial<Comment> & { createtime?: string }
 
 export function toCommentItem(record: CommentRecord, authorId: number | string): CommentItem {

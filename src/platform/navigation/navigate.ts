@@ -198,7 +198,8 @@ async function withLoadingIndicator<T>(task: Promise<T>): Promise<T> {
   let hide = () => {}
   const timer = setTimeout(() => {
     const top = stack.at(-1)
-    const isStarting = !top || findRoute(top.route)?.isEntry // the launch page shows an image, and nothing was tapped
+    // At the start, the splash screen still covers the app, and nothing was tapped.
+    const isStarting = !top || findRoute(top.route)?.isEntry
     if (!isStarting) hide = dialogs.showLoadingIfIdle()
   }, LOADING_DELAY_MS)
   try {
