@@ -13,8 +13,6 @@ export interface StickerItem {
   id?: number
   url: string
   label: string
-  /** File key of a new sticker. */
-  key?: string
 }
 
 const DEFAULT_LABEL = '自定义'
@@ -71,7 +69,7 @@ export const favouriteStickersMixin = defineComponent({
         const added = await addSticker(key, DEFAULT_LABEL)
         if (added.code !== 0 && added.code !== 200) return dialogs.toast(added.msg || '收藏失败')
 
-        this.favEmojis.unshift({ id: added.data, url: resolveMediaUrl(key), label: DEFAULT_LABEL, key })
+        this.favEmojis.unshift({ id: added.data, url: resolveMediaUrl(key), label: DEFAULT_LABEL })
         dialogs.toast('已收藏')
       } catch (error) {
         logger.warn('[sticker] 收藏失败:', error)
