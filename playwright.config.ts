@@ -1,6 +1,6 @@
 import { defineConfig, devices } from '@playwright/test'
 import { fixtureURL } from './e2e/fixtureUrl.ts'
-import { findBrowser } from './scripts/setup.mjs'
+import { findBrowser } from './scripts/browser.mjs'
 
 const port = Number(process.env.E2E_PORT ?? 4180)
 const baseURL = `http://localhost:${port}`

@@ -60,7 +60,7 @@ const serverPaths = [
 ]
 
 export default defineConfig({
-  envDir: false, // `scripts/setup.mjs` has read the file ".env"
+  envDir: false, // `scripts/settings.mjs` has read the file ".env"
   envPrefix: ['VITE_', 'OPERATOR_'],
   plugins: [
     vue({ template: { transformAssetUrls: false } }),

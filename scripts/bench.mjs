@@ -1,6 +1,9 @@
 // `npm run bench`: measures how fast the app feels on an average phone. Slow results are only reported, not a failure.
 import { spawn } from 'node:child_process'
-import { buildApp, ensureBrowser, installPackages, exitWithError } from './setup.mjs'
+import { ensureBrowser } from './browser.mjs'
+import { buildApp } from './buildApp.mjs'
+import { installPackages } from './installPackages.mjs'
+import { exitWithError } from './processes.mjs'
 
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`

@@ -1,6 +1,6 @@
 // `npm run check`: format, lint and types, in parallel, for all files that have changed since the last run.
 import { runChecks } from './checks.mjs'
-import { installPackages } from './setup.mjs'
+import { installPackages } from './installPackages.mjs'
 
 await installPackages()
 const failed = await runChecks({ isQuick: true })

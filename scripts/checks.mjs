@@ -1,4 +1,4 @@
-import { runTool } from './setup.mjs'
+import { runTool } from './processes.mjs'
 
 /** Caches the results of a check, so that the next run only checks changed files. */
 const cacheOptions = (name) => [

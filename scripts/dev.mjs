@@ -1,5 +1,7 @@
 // `npm run dev`: starts the server, and the app with hot reload.
-import { installPackages, run, runTool, settings } from './setup.mjs'
+import { installPackages } from './installPackages.mjs'
+import { run, runTool } from './processes.mjs'
+import { settings } from './settings.mjs'
 
 await installPackages()
 const programs = [

@@ -1,5 +1,7 @@
 // Installs packages and loads settings for commands that use the server's modules: `node --import ./scripts/env.mjs …`
-import { installPackages, settings, exitWithError } from './setup.mjs'
+import { installPackages } from './installPackages.mjs'
+import { exitWithError } from './processes.mjs'
+import { settings } from './settings.mjs'
 
 // EACCES: the file may belong to root, who has run an earlier command.
 process.on('uncaughtException', (error) => {

@@ -10,7 +10,8 @@ import { parseArgs } from 'node:util'
 import app from '../package.json' with { type: 'json' }
 import { openExistingDatabase } from '../server/db/existingDatabase.ts'
 import { settings } from '../server/settings.ts'
-import { buildApp, exitWithError } from './setup.mjs'
+import { buildApp } from './buildApp.mjs'
+import { exitWithError } from './processes.mjs'
 import { makePackage } from './updatePackage.ts'
 import { privateKey } from './updateKey.mjs'
 

@@ -1,6 +1,9 @@
 // `npm start`: installs, builds and starts everything, also in a fresh clone.
 import { addressError } from '../server/startupChecks.mjs'
-import { buildApp, installPackages, run, settings, exitWithError } from './setup.mjs'
+import { buildApp } from './buildApp.mjs'
+import { installPackages } from './installPackages.mjs'
+import { exitWithError, run } from './processes.mjs'
+import { settings } from './settings.mjs'
 
 await installPackages()
 if (await buildApp(checkAddress)) exitWithError('The app could not be built: see the lines above.')

@@ -1,7 +1,10 @@
 // `npm test`: runs all checks and tests, and prints a summary.
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { runChecks } from './checks.mjs'
-import { buildApp, ensureBrowser, installPackages, runTool } from './setup.mjs'
+import { ensureBrowser } from './browser.mjs'
+import { buildApp } from './buildApp.mjs'
+import { installPackages } from './installPackages.mjs'
+import { runTool } from './processes.mjs'
 import { checkBundleSize } from './bundleSize.mjs'
 
 const UNIT_REPORT = '.cache/unit-tests.json'

@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { buildSettings, settings } from './setup.mjs'
+import { buildSettings } from './buildApp.mjs'
+import { settings } from './settings.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
 
 function folder(): string {
