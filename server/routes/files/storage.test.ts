@@ -57,7 +57,16 @@ test('an uploaded picture can be downloaded whole, by range and resized', async 
   expect((await get('', { range: `bytes=${bytes.length}-` })).statusCode).toBe(416)
 
   const small = await get('?x-oss-process=image/resize,w_240/quality,q_85')
-  expect(await sharp(small.rawPayload).metadata()).toMatchObject({ width: 300, height: 200 })
+  expect(small.headers['content-type']).toBe('image/webp')
+  expect(await sharp(small.rawPayload).metadata()).toMatchObject({ format: 'webp', width: 300, height: 200 })
+})
+
+test('a screenshot that is longer than a WebP image can be is resized, too', async () => {
+  const server = await startServer()
+  const long = sharp({ create: { width: 120, height: 20_000, channels: 3, background: '#0052ff' } })
+  const key = addFile(server.context, server.user().id, 'a.png', await long.png().toBuffer())
+  const small = await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_300`)
+  expect(await sharp(small.rawPayload).metadata()).toMatchObject({ format: 'webp', height: 16_383 })
 })
 
 test.each([

@@ -43,13 +43,13 @@ export const storageRoutes: Routes = (app, context) => {
 
     const path = await pathOf(context, key)
     if (!path) return reply.callNotFound()
+    const renditionPath = await renditionOf(context, file, rawText(request, 'x-oss-process'))
     const headers: Record<string, string> = {
-      'content-type': mimeOf(key),
+      'content-type': mimeOf(renditionPath),
       'cache-control': file.private ? 'private, no-store' : CACHE_FOREVER,
     }
     if (file.kind === 'file')
       headers['content-disposition'] = `attachment; filename*=UTF-8''${encodeURIComponent(file.name || key)}`
-    const renditionPath = await renditionOf(context, file, rawText(request, 'x-oss-process'))
     return sendFile(request, reply, renditionPath, headers)
   })
 }

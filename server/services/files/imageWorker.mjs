@@ -1,5 +1,11 @@
 // Worker process that measures and resizes uploaded images. `imageWorkers.ts` sends it one task at a time.
 
+/** The longest side of a WebP image, in pixels. Screenshots of long pages may be longer. */
+const MAX_WEBP_SIDE = 16_383
+
+/** Looks like a JPEG of quality 85, and has half its size. */
+const WEBP_QUALITY = 75
+
 import('sharp').catch(() => {}) // preloads the library for the first task
 
 process.on('message', async (task) => {
@@ -17,11 +23,11 @@ async function measureOrResize({ path, copy, seconds }) {
   const timer = limitTime(seconds)
   try {
     if (!copy) return (await sharp(path).metadata()).autoOrient
-    const { to, format, maxPixels, width, height } = copy
+    const { to, maxPixels, width = MAX_WEBP_SIDE, height = MAX_WEBP_SIDE } = copy
     return await sharp(path, { limitInputPixels: maxPixels })
       .autoOrient()
-      .resize({ width, height, withoutEnlargement: true })
-      .toFormat(format, { quality: 85 })
+      .resize({ width, height, fit: 'inside', withoutEnlargement: true })
+      .webp({ quality: WEBP_QUALITY })
       .toFile(to)
   } finally {
     clearInterval(timer)

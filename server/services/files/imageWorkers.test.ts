@@ -14,7 +14,7 @@ const SERVER = `
   const { SLOW_IMAGE } = process.env
   const measure = (owner, path) => withImageWorker(owner, (measureOrResize) => measureOrResize({ path }))
   const resize = (owner, path) =>
-    withCopyWorker(owner, (measureOrResize) => measureOrResize({ path, copy: { to: '/dev/null', format: 'jpeg', maxPixels: 1, width: 1 } }))`
+    withCopyWorker(owner, (measureOrResize) => measureOrResize({ path, copy: { to: '/dev/null', maxPixels: 1, width: 1 } }))`
 
 test.each([
   ['one image that takes long to measure', 'measure(1, SLOW_IMAGE)'],

@@ -11,8 +11,8 @@ export interface Size {
 
 interface Task {
   path: string
-  /** Writes a copy to `to` that is no wider than `width` and no higher than `height`. */
-  copy?: Partial<Size> & { to: string; format: 'jpeg' | 'png' | 'webp'; maxPixels: number }
+  /** Writes a WebP copy to `to` that is no wider than `width` and no higher than `height`. */
+  copy?: Partial<Size> & { to: string; maxPixels: number }
 }
 
 /**

@@ -32,7 +32,7 @@ export async function renditionOf(
   if (!side || !RESIZABLE.test(key)) return original
 
   const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
-  const path = join(renditionsFolder(context, key), `${side}${pixels}`)
+  const path = join(renditionsFolder(context, key), `${side}${pixels}.webp`)
   if (existsSync(path)) return path
   if (isDiskFull(context) || unreadable.has(original)) return original
 
@@ -61,12 +61,11 @@ const makeRendition = (
   withCopyWorker(owner, async (measureOrResize) => {
     if (unreadable.has(original)) return original
     const to = join(tempDir, randomToken())
-    const format = original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg'
     try {
       await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
       const { width } = await measureOrResize({
         path: original,
-        copy: { ...size, to, format, maxPixels: MAX_PIXELS },
+        copy: { ...size, to, maxPixels: MAX_PIXELS },
       })
       if (!width) return markUnreadable(original)
       await rename(to, path) // fails if the original and its copies were deleted meanwhile
