@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
+import { networkOf } from '../http/clientAddress'
 import { fileKeysIn } from '../http/media'
 import { dayOf, keepWallTime, type TimeZone } from '../time'
 import { linkedId } from './contentLinks'
@@ -73,6 +74,7 @@ export class Database {
     this.file.function('file_keys', { deterministic: true }, (text) =>
       JSON.stringify(fileKeysIn(text as string)),
     )
+    this.file.function('network_of', { deterministic: true }, (ip) => networkOf(ip as string))
     this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
     this.file.function('same_time', { deterministic: true }, (ms, from, to) =>
       keepWallTime(ms as number | null, from as TimeZone, to as TimeZone),

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { Context } from '../context'
 import { requireFreeDisk } from '../services/files/storageQuota'
+import { clientAddress } from './clientAddress'
 import { requireUser } from './login'
 
 declare module 'fastify' {
@@ -52,6 +53,6 @@ export function enforceRateLimits(app: FastifyInstance, context: Context): void 
 
     const { userId } = request
     if (userId) context.rateLimiter.consume(url, userId, max)
-    else context.rateLimiter.consume(url, request.ip, max * GUESTS_PER_ADDRESS)
+    else context.rateLimiter.consume(url, clientAddress(request), max * GUESTS_PER_ADDRESS)
   })
 }

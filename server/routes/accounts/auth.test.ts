@@ -80,8 +80,8 @@ test('a QR login belongs to the first user who confirms it, and may be confirmed
   expect(context.db.value('SELECT count(*) FROM codes')).toBe(0)
 })
 
-test('codes are limited to one a minute and five an hour per number, and 600 an hour per IP address', async () => {
-  const { guest, codes, clock } = await startServer()
+test('codes are limited to one a minute and five an hour per number', async () => {
+  const { guest, clock } = await startServer()
   const send = (phone: string) => guest.post('/open/auth/sendCode', { phone })
 
   await send(PHONE)
@@ -92,9 +92,37 @@ test('codes are limited to one a minute and five an hour per number, and 600 an 
   }
   clock.now += MINUTE_MS
   expect(await send(PHONE)).toMatchObject({ code: 429 })
+})
 
-  for (let i = 0; i < 600; i++) await send(`${13900000000 + i}`)
-  expect(codes).toHaveLength(600)
+test('after 600 codes in an hour, a hall only refuses those who have signed in neither there nor on their device', async () => {
+  const { app, codes, clock } = await startServer()
+  const [visitor, organiser] = ['13800000002', '13800000003']
+  const post = (path: string, payload: object, remoteAddress: string, cookie = '') =>
+    app.inject({ method: 'POST', url: `/open/auth/${path}`, payload, remoteAddress, headers: { cookie } })
+  const sendCode = async (phone: string, from: string, cookie?: string) =>
+    (await post('sendCode', { phone }, from, cookie)).json()
+  const signIn = async (phone: string, from: string): Promise<string> => {
+    await sendCode(phone, from)
+    const { headers } = await post('loginByCode', { phone, code: codes.at(-1)!.code }, from)
+    return String(headers['set-cookie']).split(';')[0]
+  }
+  const hall = (phone: number): string => `2001:db8:0:7::${(phone % 3) + 1}` // a line has many addresses
+  const cookie = await signIn(organiser, '10.0.0.1')
+  await signIn(visitor, hall(0))
+  clock.now += MINUTE_MS
+
+  for (let phone = 13_900_000_001; phone < 13_900_000_600; phone++) await sendCode(`${phone}`, hall(phone))
+  expect(codes).toHaveLength(601)
+  expect(await sendCode(PHONE, hall(1))).toMatchObject({
+    code: 429,
+    msg: expect.stringContaining('移动数据'),
+  })
+  expect(await sendCode(PHONE, hall(1), cookie)).toMatchObject({ code: 429 })
+  expect([await sendCode(organiser, hall(2), cookie), await sendCode(visitor, hall(2))]).toMatchObject([
+    { code: 0 },
+    { code: 0 },
+  ])
+  expect(await sendCode(PHONE, '2001:db8:0:8::1')).toMatchObject({ code: 0 })
 })
 
 test('ten wrong passwords block the login for 15 minutes, also when they are sent at once', async () => {

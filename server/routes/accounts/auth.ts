@@ -1,5 +1,7 @@
 import { isPhone } from '#shared/contacts'
 import type { Routes } from '../../context'
+import { clientAddress } from '../../http/clientAddress'
+import { isKnownDevice, rememberDevice } from '../../http/deviceCookie'
 import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
@@ -15,23 +17,30 @@ import { countPaidOrders } from '../../services/orders/bought'
 
 /** "/open/auth": login, logout and deletion of the account. */
 export const authRoutes: Routes = (app, context) => {
-  app.post('/open/auth/login', (request) =>
-    signInByPassword(context, text(request, 'phone'), rawText(request, 'password'), request.ip),
-  )
+  app.post('/open/auth/login', async (request, reply) => {
+    const phone = text(request, 'phone')
+    const user = await signInByPassword(context, phone, rawText(request, 'password'), clientAddress(request))
+    rememberDevice(context, request, reply, phone)
+    return user
+  })
 
   app.post('/open/auth/sendCode', async (request) => {
     const phone = text(request, 'phone')
     if (!isPhone(phone)) fail(400, '手机号格式不正确')
-    await sendNewCode(context, 'login', phone, request.ip)
+    const isOwnDevice = isKnownDevice(context, request, phone)
+    await sendNewCode(context, 'login', phone, clientAddress(request), isOwnDevice)
   })
 
-  app.post('/open/auth/loginByCode', (request) => {
+  app.post('/open/auth/loginByCode', (request, reply) => {
     const [phone, code, clientId] = [
       text(request, 'phone'),
       text(request, 'code'),
       text(request, 'clientId', 64),
     ]
-    return signIn(context, userIdForLoginCode(context, phone, code, clientId, request.ip), request.ip)
+    const ip = clientAddress(request)
+    const user = signIn(context, userIdForLoginCode(context, phone, code, clientId, ip), ip)
+    rememberDevice(context, request, reply, phone)
+    return user
   })
 
   app.post('/open/auth/logout', (request) => {

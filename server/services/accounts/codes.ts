@@ -15,7 +15,10 @@ const LIFETIME_MS = LOGIN_CODE_MINUTES * MINUTE_MS
  */
 const FAILED_SEND_WINDOW_MS = 10 * MINUTE_MS
 const MAX_PER_TARGET_AND_HOUR = 5
-/** High, because a whole exhibition hall may share one IP address. */
+/**
+ * High, because a whole exhibition hall may share one IP address. It doesn't apply to users who have recently signed
+ * in from there, nor to their own devices.
+ */
 const MAX_PER_IP_AND_HOUR = 600
 /**
  * Wrong guesses allowed per code: from each IP address, and from all together except the one that requested the
@@ -29,11 +32,13 @@ interface Code {
   created_at: number
 }
 
+/** `isOwnDevice`: the user of this number or e-mail address has signed in on the device that requests the code. */
 export async function sendNewCode(
   context: Context,
   purpose: Purpose,
   target: string,
   ip: string,
+  isOwnDevice = false,
 ): Promise<void> {
   const { db, now } = context
   const sentSince = (rule: string, ms: number): number =>
@@ -45,12 +50,11 @@ export async function sendNewCode(
 
   if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
   // At the IP address of a recent login, only codes requested from there count: strangers can't use up the limit.
-  const counted = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
-  if (
-    sentSince(counted, HOUR_MS) >= MAX_PER_TARGET_AND_HOUR ||
-    sentSince('ip = :ip', HOUR_MS) >= MAX_PER_IP_AND_HOUR
-  )
-    fail(429, '获取验证码太频繁，请1小时后再试')
+  const isKnown = isKnownIp(context, target, ip)
+  const counted = isKnown ? 'target = :target AND ip = :ip' : 'target = :target'
+  if (sentSince(counted, HOUR_MS) >= MAX_PER_TARGET_AND_HOUR) fail(429, '获取验证码太频繁，请1小时后再试')
+  if (!isKnown && !isOwnDevice && sentSince('ip = :ip', HOUR_MS) >= MAX_PER_IP_AND_HOUR)
+    fail(429, '当前网络获取验证码的人太多，请关闭Wi-Fi，用移动数据重试')
 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = hashCode(context, target, code)

@@ -7,7 +7,7 @@ import { type CurrentSession, endSessions } from './sessions'
 import { findUser, type UserRow } from './users'
 
 export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
-  return sendNewCode(context, 'password', phoneOf(context, me), ip)
+  return sendNewCode(context, 'password', phoneOf(context, me), ip, true)
 }
 
 /**
