@@ -32,7 +32,7 @@ export const chatRoutes: Routes = (app, context) => {
     const peer = id(request, 'userId')
     const isLookup = text(request, 'create') === 'false'
     const sessionId = isLookup ? findPrivateChat(context, me, peer) : openPrivateChat(context, me, peer)
-    return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer, Boolean(sessionId)) }
+    return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer, sessionId) }
   })
 
   app.get('/open/chat/sessions', (request) =>

@@ -32,6 +32,31 @@ test('a removed conversation returns with its next message, and a muted one does
   expect(await sessions(peer)).toMatchObject([{ isMute: 0, isTop: 0 }])
 })
 
+test('only users to whom somebody has written see whether they are online, unless they were blocked', async () => {
+  const { context, user } = await startServer()
+  const [me, other] = [user(), user()]
+  for (const { post } of [me, other]) await post('/open/auth/heartbeat')
+  const sessionId = openPrivateChat(context, me.id, other.id)
+  const write = (from: TestUser) => sendMessage(context, from.id, sessionId, { type: 0, content: '在吗' })
+  const isOnlineFor = async (viewer: TestUser, peer: TestUser) => [
+    (await viewer.get('/open/chat/chat', { userId: peer.id, create: false })).data.onlineStatus,
+    (await sessions(viewer))[0].onlineStatus,
+  ]
+
+  write(me)
+  expect([await isOnlineFor(me, other), await isOnlineFor(other, me)]).toEqual([
+    [0, 0],
+    [1, 1],
+  ])
+  write(other)
+  expect(await isOnlineFor(me, other)).toEqual([1, 1])
+  addMark(context, other.id, 'block', me.id)
+  expect([await isOnlineFor(me, other), await isOnlineFor(other, me)]).toEqual([
+    [0, 0],
+    [1, 1],
+  ])
+})
+
 test('all conversations with unread messages can be paged through', async () => {
   const { context, user } = await startServer()
   const me = user()

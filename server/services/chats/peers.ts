@@ -6,12 +6,28 @@ import {
   haveExchangedCards,
   isOnline,
   requireExistingUser,
+  type UserRow,
   visibleField,
 } from '../accounts/users'
+import { hasMark } from '../content/marks'
+
+/**
+ * Presence: whether the user sees the other one as online. Only those to whom the other one has written do, unless
+ * they were blocked since.
+ */
+export const seesOnline = (
+  context: Context,
+  me: number,
+  chatId: number,
+  peer: Pick<UserRow, 'id' | 'seen_at'>,
+): boolean =>
+  isOnline(context, peer) &&
+  !hasMark(context, peer.id, 'block', me) &&
+  context.db.value('SELECT 1 FROM messages WHERE chat_id = ? AND user_id = ?', chatId, peer.id) === 1
 
 /** The other user of a private chat. An existing chat stays readable after their account is deleted. */
-export function peerRecord(context: Context, me: number, peerId: number, haveChat: boolean) {
-  const peer = haveChat ? findUser(context.db, peerId) : requireExistingUser(context.db, peerId)
+export function peerRecord(context: Context, me: number, peerId: number, chatId = 0) {
+  const peer = chatId ? findUser(context.db, peerId) : requireExistingUser(context.db, peerId)
   const [tag = '', tag2 = ''] = JSON.parse(peer?.tags ?? '[]') as string[]
   return {
     userId: peerId,
@@ -21,7 +37,7 @@ export function peerRecord(context: Context, me: number, peerId: number, haveCha
     tag2,
     city: visibleField(peer, 'city'),
     business1: visibleField(peer, 'industry'),
-    onlineStatus: Number(peer !== undefined && isOnline(context, peer)),
+    onlineStatus: Number(peer !== undefined && seesOnline(context, me, chatId, peer)),
     isSwappedCard: haveExchangedCards(context, me, peerId),
   }
 }

@@ -4,8 +4,8 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitReplySize } from '../../http/paging'
 import { dayStart, timeText } from '../../time'
-import { isOnline } from '../accounts/users'
 import { groupPicture } from './groupPicture'
+import { seesOnline } from './peers'
 import { MESSAGE_VISIBLE } from './visibility'
 
 const MAX_SESSIONS = 300
@@ -71,6 +71,7 @@ function sessionItem(
 ) {
   const last = lastMessage(context, session.message_id)
   const at = last?.created_at ?? session.since
+  const peer = { id: session.peer_id ?? 0, seen_at: session.seen_at }
   return {
     sessionId: session.id,
     type: session.kind,
@@ -84,7 +85,7 @@ function sessionItem(
     isMute: session.mute,
     isTop: Number(session.top_at !== null),
     topTime: timeText(session.top_at),
-    onlineStatus: Number(isOnline(context, session)),
+    onlineStatus: Number(seesOnline(context, me, session.id, peer)),
     memberCount: session.members,
   }
 }
