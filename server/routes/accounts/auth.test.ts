@@ -25,6 +25,9 @@ test('a new phone number signs up by code, and its token is valid until the logo
 
   const me = client(app, login.data.token)
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0, data: { userId: login.data.userId } })
+  // Others don't see what a new user views and attends, until the user wants that.
+  expect((await guest.get('/open/user/info', { userId: login.data.userId })).data.pianhaokaiguan).toBe(1)
+  expect((await me.get('/open/api/activity/profile')).data.isPublic).toBe(0)
   await me.post('/open/auth/logout')
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ status: 200, code: 401 })
   expect(await guest.get('/open/mine/userinfo')).toMatchObject({ status: 401 })

@@ -31,8 +31,13 @@ test('a homepage omits hidden fields, and shows contact data only after cards we
     expect([data.phone, data.isFollowing]).toEqual(id === friend.id ? ['13900000000', true] : ['', false])
     expect((await get('/open/user/expo-history', { userId: owner.id })).data.list).toEqual([])
   }
-  const own = await owner.get('/open/user/expo-history', { userId: owner.id })
-  expect(own.data.list).toMatchObject([{ lordid: expo, joinTime: '2026-03-10 12:00:00' }])
+  const viewedBy = async (viewer: TestUser) =>
+    (await viewer.get('/open/user/expo-history', { userId: owner.id })).data.list
+  expect(await viewedBy(owner)).toMatchObject([{ lordid: expo, joinTime: '2026-03-10 12:00:00' }])
+
+  await owner.post('/open/mine/profile/update', { pianhaokaiguan: 0 })
+  addMark(context, owner.id, 'block', friend.id)
+  expect([(await viewedBy(stranger)).length, (await viewedBy(friend)).length]).toEqual([1, 0])
 })
 
 test('a homepage lists public works by kind, pinned ones first', async () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addFile, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
-import { startServer, type TestServer } from '../../testing'
+import { type Client, startServer, type TestServer } from '../../testing'
 
 const registrant = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
 
@@ -338,10 +338,60 @@ test("a user's activity page shows what they organise and, unless hidden, their 
     activityPrefs: { top1: '去见', top2: '' },
     activityHistory: [{ title: '明天' }],
   })
-  expect((await other.get(`/open/api/activity/history/${me.id}`)).data).toMatchObject([{ title: '茶会' }])
+  const historyFor = async (viewer: Client) =>
+    (await viewer.get(`/open/api/activity/history/${me.id}`)).data.map(
+      ({ title }: { title: string }) => title,
+    )
+  const blocked = user()
+  addMark(context, me.id, 'block', blocked.id)
+  // Before it is over, it would tell where to find them.
+  expect([await historyFor(server.guest), await historyFor(other), await historyFor(me)]).toEqual([
+    [],
+    [],
+    ['茶会'],
+  ])
+  server.clock.now += 5 * HOUR_MS
+  expect([await historyFor(server.guest), await historyFor(blocked)]).toEqual([['茶会'], []])
+  expect((await blocked.get(`/open/api/activity/page/${me.id}`)).data).toMatchObject({
+    activityPrefs: null,
+    activityInfo: { activityPrefPublic: 0 },
+  })
+
   await me.postJson('/open/api/activity/profile/save', { isPublic: 0 })
   expect((await me.get('/open/api/activity/profile')).data).toMatchObject({ isPublic: 0 })
   expect(await pageOf()).toMatchObject({ activityPrefs: null, activityInfo: { activityPrefPublic: 0 } })
-  expect((await other.get(`/open/api/activity/history/${me.id}`)).data).toEqual([])
-  expect((await me.get(`/open/api/activity/history/${me.id}`)).data).toHaveLength(1)
+  expect([await historyFor(other), await historyFor(me)]).toEqual([[], ['茶会']])
+})
+
+test('the lists of an activity name participants who hide their trail only to the organiser and each other', async () => {
+  const server = await startServer()
+  const { context, user, guest } = server
+  const [organiser, open, stranger] = [user(), user({ nickname: '开朗', avatar: 'a.jpg' }), user()]
+  const hidden = user({ nickname: '低调', avatar: 'b.jpg', company: '禾木', hidden: '["trail"]' })
+  const id = addActivity(server, organiser.id, 5, { title: '茶会' })
+  for (const { post } of [open, hidden]) {
+    const registrants = JSON.stringify([registrant, registrant])
+    await post('/open/api/activity/signup', { activityId: id, quantity: 2, registrants })
+    await post('/open/interaction/collect', { lordid: id, state: 1 })
+  }
+  const seenBy = async (viewer: Client, type: string) => {
+    const { data } = await viewer.get('/open/api/activity/users', { activityId: id, type })
+    const { joinedAvatars, wishAvatars } = (await viewer.get(`/open/api/activity/detail/${id}`)).data
+    const avatars = type === 'joined' ? joinedAvatars : wishAvatars
+    return [data.list.map(({ nickName }: { nickName: string }) => nickName), avatars.length]
+  }
+
+  for (const viewer of [guest, stranger]) {
+    expect(await seenBy(viewer, 'joined')).toEqual([['匿名用户', '匿名用户的同伴', '开朗', '开朗的同伴'], 1])
+    expect((await seenBy(viewer, 'wish'))[1]).toBe(1)
+    const listed = (await viewer.get('/open/api/activity/list')).data.list[0]
+    const { data } = await viewer.get('/open/api/activity/users', { activityId: id })
+    expect([listed.joinedAvatars.length, listed.wishAvatars.length, data.total]).toEqual([1, 1, 4])
+    expect(data.list[0]).toEqual({ userId: null, nickName: '匿名用户', avatar: '' })
+  }
+  for (const viewer of [organiser, open, hidden])
+    expect(await seenBy(viewer, 'joined')).toEqual([['低调', '低调的同伴', '开朗', '开朗的同伴'], 2])
+
+  addMark(context, hidden.id, 'block', open.id)
+  expect(await seenBy(open, 'joined')).toEqual([['匿名用户', '匿名用户的同伴', '开朗', '开朗的同伴'], 1])
 })

@@ -6,7 +6,7 @@ import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'
 import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
-import { updateLastSeen, ownRecord } from './users'
+import { type HideableField, updateLastSeen, ownRecord } from './users'
 
 const FAILURE_WINDOW_MS = 15 * MINUTE_MS
 /**
@@ -75,10 +75,18 @@ export function userIdForLoginCode(
   return findOrCreateAccount(context, phone)
 }
 
+/** New users decide themselves whether others see the exhibitions they viewed, and the activities they attended. */
+const HIDDEN_AT_FIRST: HideableField[] = ['expos', 'trail']
+
 function findOrCreateAccount({ db, now }: Context, phone: string): number {
   return (
     db.value('SELECT id FROM users WHERE phone = ?', phone) ??
-    db.insert('users', { phone, nickname: `柏舟用户${randomInt(100_000, 1_000_000)}`, created_at: now() })
+    db.insert('users', {
+      phone,
+      nickname: `柏舟用户${randomInt(100_000, 1_000_000)}`,
+      hidden: HIDDEN_AT_FIRST,
+      created_at: now(),
+    })
   )
 }
 

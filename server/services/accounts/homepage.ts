@@ -47,7 +47,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     cityIsPublic: Number(!isHidden(user, 'city')),
     titleIsPublic: Number(!isHidden(user, 'title')),
     business1IsPublic: Number(!isHidden(user, 'industry')),
-    pianhaokaiguan: Number(isHidden(user, 'expos')),
+    pianhaokaiguan: Number(isHidden(user, 'expos') || isBlocked),
     followCount: user.follows,
     fanCount: user.fans,
     ...verified,

@@ -4,7 +4,6 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { parseTime, timeText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
-import { COLLECTOR_AVATARS } from '../content/collectors'
 
 interface ActivityRow {
   id: number
@@ -32,17 +31,24 @@ interface ActivityRow {
 }
 
 const MAX_GUEST_AVATARS = 3
-/** Latest sign-ups that are searched for avatars: more than are shown, since one guest may have several. */
-const MAX_SAMPLED_SIGNUPS = 12
+const MAX_COLLECTOR_AVATARS = 5
+/** Latest sign-ups or favourites that are searched for avatars: more than are shown, since some have none. */
+const MAX_SAMPLED = 12
+
+/** SQL condition: whether everybody may see that the user "g" takes part. */
+const SHOWN = `g.avatar IS NOT NULL AND NOT instr(g.hidden, '"trail"')`
 
 const COLUMNS = `
   c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.zone, c.collects, c.sold,
   c.data ->> 'tags' AS tags, c.data ->> 'tagNames' AS tagNames, c.data ->> 'deadline' AS deadline, c.data ->> 'maxPeople' AS maxPeople,
-  category.name AS category, u.nickname, u.avatar, ${COLLECTOR_AVATARS} AS followers,
+  category.name AS category, u.nickname, u.avatar, 
+  (SELECT json_group_array(avatar) FROM (SELECT g.avatar
+     FROM (SELECT user_id FROM marks WHERE kind = 'collect' AND target_id = c.id ORDER BY at DESC LIMIT ${MAX_SAMPLED}) m
+     JOIN users g ON g.id = m.user_id WHERE ${SHOWN} LIMIT ${MAX_COLLECTOR_AVATARS})) AS followers,
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
      FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
-       ORDER BY id DESC LIMIT ${MAX_SAMPLED_SIGNUPS}) o JOIN users g ON g.id = o.buyer_id
-     WHERE g.avatar IS NOT NULL LIMIT ${MAX_GUEST_AVATARS})) AS guests`
+       ORDER BY id DESC LIMIT ${MAX_SAMPLED}) o JOIN users g ON g.id = o.buyer_id
+     WHERE ${SHOWN} LIMIT ${MAX_GUEST_AVATARS})) AS guests`
 
 /** Activities as list items, in the order of `ids`, with their distance from the `viewpoint`. */
 export function activitiesOf({ db, now }: Context, ids: number[], viewpoint?: Point): ActivityItem[] {

@@ -7,13 +7,10 @@ import { fail } from '../../http/reply'
 import { parseTime, timeText } from '../../time'
 import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/content'
-import { COLLECTOR_AVATARS } from '../content/collectors'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
-import { avatarUrls, distanceTo, tagsOf } from './activities'
-import { ACTIVE_SIGNUP } from './companions'
-
-const MAX_AVATARS = 8
+import { distanceTo, tagsOf } from './activities'
+import { hasJoined, participantAvatars } from './participants'
 
 /** Optional fields of an activity, stored as JSON in `data`. */
 export interface ActivityFacts {
@@ -57,9 +54,9 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     distance: distanceTo(row, from),
     joinedCount: row.sold,
     maxPeople: Number(facts.maxPeople) || 0,
-    joinedAvatars: guestAvatars(context, id),
+    joinedAvatars: participantAvatars(context, me, row, 'joined'),
     wishCount: row.collects,
-    wishAvatars: avatarUrls(db.value<string>(`SELECT ${COLLECTOR_AVATARS} FROM content c WHERE id = ?`, id)!),
+    wishAvatars: participantAvatars(context, me, row, 'wish'),
     content: resolveHtmlMedia(row.body),
     ...exhibitionOf(context, me, row),
     feeType: Number(Boolean(row.price)),
@@ -110,17 +107,3 @@ function organiser({ db }: Context, userId: number) {
     city: visibleField(user, 'city'),
   }
 }
-
-const guestAvatars = ({ db }: Context, id: number): string[] =>
-  db
-    .column<string>(
-      `SELECT u.avatar FROM (SELECT max(id) AS last, buyer_id FROM orders WHERE content_id = ? AND ${ACTIVE_SIGNUP}
-         GROUP BY buyer_id ORDER BY last DESC LIMIT ${MAX_AVATARS}) o
-       JOIN users u ON u.id = o.buyer_id WHERE u.avatar IS NOT NULL ORDER BY o.last DESC`,
-      id,
-    )
-    .map(mediaUrl)
-
-export const hasJoined = ({ db }: Context, userId: number, id: number): boolean =>
-  db.value(`SELECT 1 FROM orders WHERE content_id = ? AND buyer_id = ? AND ${ACTIVE_SIGNUP}`, id, userId) ===
-  1

@@ -12,7 +12,8 @@ import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireExistingSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
-import { factsOf, hasJoined, readableActivity } from './detail'
+import { factsOf, readableActivity } from './detail'
+import { hasJoined } from './participants'
 
 export interface NewSignUp {
   quantity: number

@@ -7,6 +7,7 @@ import { starSign } from '../accounts/profiles'
 import { isHidden, requireExistingUser, visibleField, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
+import { hasMark } from '../content/marks'
 import { storedPictures } from '../files/files'
 import { activitiesOf } from './activities'
 import { companionsOf, ACTIVE_SIGNUP } from './companions'
@@ -18,6 +19,10 @@ const MAX_ANALYZED_SIGNUPS = 200
 type TrailUser = UserRow & { trail_cover: string | null }
 
 const userOf = ({ db }: Context, userId: number): TrailUser => requireExistingUser(db, userId) as TrailUser
+
+/** Whether the viewer may not see which activities a user attends. */
+const isTrailHidden = (context: Context, user: TrailUser, me: number): boolean =>
+  isHidden(user, 'trail', me) || hasMark(context, user.id, 'block', me)
 
 export function userActivityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)
@@ -47,22 +52,27 @@ export function userActivityPage(context: Context, me: number, userId: number) {
       constellation: starSign(user.birthday),
       playedWith,
       playedWithCount,
-      activityPrefPublic: Number(!isHidden(user, 'trail')),
+      activityPrefPublic: Number(!isHidden(user, 'trail') && !isTrailHidden(context, user, me)),
     },
     currentActivity: trailItems(context, me, latest, 1)[0] ?? null,
-    activityPrefs: isHidden(user, 'trail', me) ? null : preferencesOf(context, userId),
+    activityPrefs: isTrailHidden(context, user, me) ? null : preferencesOf(context, userId),
     activityHistory,
   }
 }
 
-/** Activities that a user has signed up for, latest first. Empty for others if the user hides them. */
+/**
+ * Activities that a user has signed up for, latest first. Others only see past ones, since the rest tells where to
+ * find the user, and none if the user hides them.
+ */
 export function signedUpActivities(context: Context, me: number, userId: number) {
-  if (userId !== me && isHidden(userOf(context, userId), 'trail')) return []
+  const isOwn = userId === me
+  if (!isOwn && isTrailHidden(context, userOf(context, userId), me)) return []
 
   const ids = context.db.column(
-    `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${ACTIVE_SIGNUP}) o
-     CROSS JOIN content c ON c.id = o.content_id ORDER BY c.start_at DESC LIMIT ${MAX_ROWS}`,
-    userId,
+    `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = :userId AND ${ACTIVE_SIGNUP}) o
+     CROSS JOIN content c ON c.id = o.content_id WHERE :isOwn OR c.end_at < :now
+     ORDER BY c.start_at DESC LIMIT ${MAX_ROWS}`,
+    { userId, isOwn: Number(isOwn), now: context.now() },
   )
   return trailItems(context, me, ids)
 }

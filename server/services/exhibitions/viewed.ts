@@ -4,6 +4,7 @@ import { timeText } from '../../time'
 import { findUser, isHidden } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
+import { hasMark } from '../content/marks'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 export interface ViewedExhibition extends ExhibitionItem {
@@ -12,7 +13,7 @@ export interface ViewedExhibition extends ExhibitionItem {
   playAvatars: string[]
 }
 
-/** The exhibitions that a user has viewed, latest first. Empty for others if the user hides them. */
+/** The exhibitions that a user has viewed, latest first. Empty for others if the user hides them or has blocked them. */
 export function viewedExhibitions(
   context: Context,
   me: number,
@@ -20,7 +21,7 @@ export function viewedExhibitions(
   paging: Paging,
 ): Page<ViewedExhibition> {
   const user = findUser(context.db, userId)
-  const isShown = user !== undefined && !isHidden(user, 'expos', me)
+  const isShown = user !== undefined && !isHidden(user, 'expos', me) && !hasMark(context, userId, 'block', me)
   const seen = isShown
     ? context.db.all<{ id: number; at: number }>(
         `SELECT c.id, m.at FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
