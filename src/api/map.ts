@@ -36,8 +36,14 @@ export const mapApi = {
       page_index: 1,
     }),
 
-  suggest: (keyword: string) =>
-    queryMapService<FoundPlaces>('/ws/place/v1/suggestion', { keyword, region: '全国', page_size: 10 }),
+  /** `lat` and `lng` are the middle of the map: a server without a map service puts unknown places there. */
+  suggest: (keyword: string, lat: number, lng: number) =>
+    queryMapService<FoundPlaces>('/ws/place/v1/suggestion', {
+      keyword,
+      region: '全国',
+      page_size: 10,
+      location: `${lat},${lng}`,
+    }),
 
   getAddress: (lat: number, lng: number) =>
     queryMapService<FoundAddress>('/ws/geocoder/v1/', { location: `${lat},${lng}`, get_poi: 1 }),

@@ -28,6 +28,20 @@ test('exact names come first, then names that begin with the keyword; usernames 
   expect(topics.map((topic: { talkname: string }) => topic.talkname)).toEqual(['攻略', '看展攻略'])
 })
 
+test('a word that is no topic yet is offered as a new one, after those that contain it', async () => {
+  const { guest, context } = await startServer()
+  const offered = async (keyword: string) =>
+    (await guest.get('/open/api/search/topics', { keyword, limit: 100 })).data.map(
+      ({ title }: { title: string }) => title,
+    )
+  expect(await offered('攻略')).toEqual(['攻略'])
+  context.db.insert('topics', { name: '看展攻略' })
+  expect(await offered('攻略')).toEqual(['看展攻略', '攻略'])
+  expect(await offered('看展攻略')).toEqual(['看展攻略'])
+  for (const invalid of ['a#b', '长'.repeat(31)]) expect(await offered(invalid)).toEqual([])
+  expect((await guest.get('/open/interaction/talks/search', { keyword: '攻略' })).data).toHaveLength(1)
+})
+
 test('users do not find each other if one has blocked the other', async () => {
   const { guest, user, context } = await startServer()
   const [anna, ben] = [user({ nickname: 'Anna' }), user({ nickname: 'Ben' })]

@@ -5,7 +5,7 @@ import { viewerId } from '../../http/login'
 import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { searchPeople } from '../../services/accounts/people'
 import { searchContent } from '../../services/content/search'
-import { listTopics, searchTopics } from '../../services/content/topics'
+import { listTopics, searchTopics, suggestTopics } from '../../services/content/topics'
 import { clearSearchHistory, trendingSearches, rememberSearch, searchHistory } from '../../services/searches'
 
 const MAX_KEYWORD_CHARS = 50
@@ -50,7 +50,7 @@ export const searchRoutes: Routes = (app, context) => {
     const size = integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)
     const keyword = text(request, 'keyword', MAX_KEYWORD_CHARS)
     return keyword
-      ? searchTopics(context, keyword).slice(0, size)
+      ? suggestTopics(context, keyword).slice(0, size)
       : listTopics(context, 'hottest', { size, offset: 0 })
   })
   app.get('/open/interaction/talks/search', SEARCH, (request) =>

@@ -33,7 +33,7 @@ async function startWithPlaces() {
       apiPath,
       paramsJson: JSON.stringify(parameters),
     })) as unknown
-  return { app, query }
+  return { app, context, query }
 }
 
 /** A fake map service, which records its requests. */
@@ -80,6 +80,26 @@ test('without a map service, queries are answered from the places in the databas
   expect(await query('/ws/geocoder/v1/', { location: '39.9,116.4' })).toMatchObject({
     result: { address: '北京市', formatted_addresses: { recommend: '北京市' } },
   })
+})
+
+test('without a map service, an unknown hall lies at the middle of the map, and is known once an event is there', async () => {
+  const { context, query } = await startWithPlaces()
+  const find = (keyword: string, location?: string) =>
+    query('/ws/place/v1/suggestion', { keyword, ...(location && { location }) })
+  const hall = {
+    title: '江畔礼堂',
+    address: '广东省广州市 江畔礼堂',
+    location: { lat: 23.1, lng: 113.36 },
+  }
+
+  expect(await find('江畔礼堂', '23.1,113.36')).toMatchObject({ data: [hall] })
+  expect(await find('会展', '23.1,113.36')).toMatchObject({ data: [{ title: HALL.place }] })
+  expect(await find(' ', '23.1,113.36')).toMatchObject({ data: [] })
+  expect(await find('江畔礼堂')).toMatchObject({ data: [] }) // older apps don't send the middle
+
+  const place = { place: hall.title, address: hall.address, ...hall.location }
+  addContent(context, { kind: KIND.activity, user_id: 1, ...place })
+  expect(await find('礼堂', '31.2,121.3')).toMatchObject({ data: [hall] })
 })
 
 test("only allowed queries are forwarded to the map service, with the server's key", async () => {

@@ -1,4 +1,5 @@
 import { VISIBILITY } from '#shared/audience'
+import { matchedNames, TOPIC_PATTERN } from '#shared/mentions'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
@@ -87,6 +88,17 @@ export function searchTopics(context: Context, word: string) {
   )
   return topicsOf(context, found)
 }
+
+/** Offers the searched word as a new topic, unless one has this name. The first post that mentions it creates it. */
+export function suggestTopics(context: Context, word: string) {
+  const found = searchTopics(context, word)
+  const [name = ''] = matchedNames(`#${word}#`, TOPIC_PATTERN, 1)
+  const isNew = name === word && found[0]?.title.toLowerCase() !== word.toLowerCase()
+  return isNew ? [...found, newTopic(word)] : found
+}
+
+const newTopic = (name: string) =>
+  topicItem({ id: 0, name, cover: null, info: null, watchers: 0, albums: '[]', avatars: '[]' })
 
 const topicsOf = ({ db }: Context, ids: number[]) =>
   ids.map((id) => topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = ?`, id)!))

@@ -86,7 +86,14 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
 export function addressAt(context: Context, at: Point): { venue: string; address: string } {
   const [nearest] = venuesNear(context, at, 1)
   const isThere = nearest?.metres < 300
-  const { province = '', city = '' } = reverseGeocode(context, at.latitude, at.longitude) ?? {}
-  const region = province === city ? city : province + city
-  return { venue: isThere ? nearest.name : '', address: (isThere && nearest.address) || region }
+  return {
+    venue: isThere ? nearest.name : '',
+    address: (isThere && nearest.address) || regionAt(context, at),
+  }
+}
+
+/** Province and city at a point, such as "广东省广州市"; only the city if they have the same name. */
+export function regionAt(context: Context, { latitude, longitude }: Point): string {
+  const { province = '', city = '' } = reverseGeocode(context, latitude, longitude) ?? {}
+  return province === city ? city : province + city
 }

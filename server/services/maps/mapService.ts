@@ -2,11 +2,14 @@ import { truncate } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { settings } from '../../settings'
-import { addressAt, type KnownPlace, placesNamed, venuesNear } from './knownPlaces'
+import { addressAt, type KnownPlace, placesNamed, regionAt, venuesNear } from './knownPlaces'
 
 const REQUEST_TIMEOUT_MS = 8000
 
-/** Queries of the app's map by path: the parameters that the map service gets, and the fallback answer. */
+/**
+ * Queries of the app's map by path: the parameters that the map service gets, and the fallback answer, which may read
+ * others, too.
+ */
 const QUERIES: Record<
   string,
   { parameters: string[]; answer: (context: Context, values: QueryValues) => object }
@@ -19,9 +22,11 @@ const QUERIES: Record<
   },
   '/ws/place/v1/suggestion': {
     parameters: ['keyword', 'region', 'page_size'],
-    answer: (context, { keyword = '' }) => ({
-      data: placesNamed(context, truncate(keyword.trim(), 50), MAX_RESULTS).map(placeRecord),
-    }),
+    answer(context, { keyword = '', location }) {
+      const name = truncate(keyword.trim(), 50)
+      const known = placesNamed(context, name, MAX_RESULTS)
+      return { data: (known.length ? known : newPlace(context, name, location)).map(placeRecord) }
+    },
   },
   '/ws/geocoder/v1/': {
     parameters: ['location', 'get_poi'],
@@ -45,10 +50,20 @@ export async function queryMap(
   given: Record<string, unknown>,
 ): Promise<unknown> {
   const { parameters, answer } = QUERIES[path]
-  const values = Object.fromEntries(
-    parameters.filter((name) => name in given).map((name) => [name, plainText(given[name])]),
-  )
-  return (await fetchFromService(path, values)) ?? { status: 0, message: '', ...answer(context, values) }
+  const valuesOf = (names: string[]): QueryValues =>
+    Object.fromEntries(names.filter((name) => name in given).map((name) => [name, plainText(given[name])]))
+  const found = await fetchFromService(path, valuesOf(parameters))
+  return found ?? { status: 0, message: '', ...answer(context, valuesOf([...parameters, 'location'])) }
+}
+
+/**
+ * A place that nobody has named yet, such as a hall: it lies at the middle of the map, if the app sends that. Otherwise
+ * a new service, which knows only cities, would have no venues to choose from.
+ */
+function newPlace(context: Context, name: string, middle?: string): KnownPlace[] {
+  const point = pointIn(middle)
+  if (!name || !point.latitude || !point.longitude) return []
+  return [{ name, address: `${regionAt(context, point)} ${name}`.trim(), ...point }]
 }
 
 async function fetchFromService(path: string, values: QueryValues): Promise<unknown> {
