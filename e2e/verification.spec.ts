@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test'
-import { reviewApplication, waitingApplications } from '../server/services/accounts/applications'
+import { waitingApplications } from '../server/services/accounts/applicants'
+import { reviewApplication } from '../server/services/accounts/applications'
 import { type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { choosePhoto, chooseValidity, submitApplication } from './support/verification'

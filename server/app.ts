@@ -25,6 +25,7 @@ import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
 import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
+import { removeRejectedPhotos } from './services/accounts/rejectedPhotos'
 import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
 import { sendQueuedFrames } from './services/outbox'
@@ -179,10 +180,11 @@ function startBackgroundJobs(context: Context): () => void {
   return () => timers.forEach(clearInterval)
 }
 
-/** Completes deletions that were interrupted by an error or a stop of the server. */
+/** Completes deletions that were interrupted by an error or a stop of the server, and deletes what has expired. */
 function resumeDeletions(context: Context): void {
   finishDeletions(context)
     .then(() => removeAllLeftovers(context))
+    .then(() => removeRejectedPhotos(context))
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 

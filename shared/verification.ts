@@ -4,6 +4,16 @@ import { type FieldError, firstError } from './fieldErrors'
 /** Minimum number of fans for verification in a role. */
 export const FANS_FOR_ROLE = 100
 
+/** Roles for which users are verified, by number (`roleType`). */
+export const ROLES: Record<number, { name: string; english: string }> = {
+  1: { name: '展商', english: 'Exhibitor' },
+  2: { name: '采购商', english: 'Buyer' },
+  3: { name: '媒体', english: 'Media' },
+  4: { name: '演讲嘉宾', english: 'Speaker' },
+  5: { name: '组委会成员', english: 'Organizer' },
+  6: { name: '志愿者', english: 'Volunteer' },
+}
+
 export const APPLICATION_LIMITS = { name: 20, idCard: 18, company: 100, creditCode: 18, remark: 500 }
 
 /** The server ignores all other fields. Pictures are file keys or URLs. */

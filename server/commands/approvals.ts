@@ -1,6 +1,7 @@
-import { reviewApplication, waitingApplications } from '../services/accounts/applications'
+import { applicationsOf, revokeVerification, waitingApplications } from '../services/accounts/applicants'
+import { reviewApplication } from '../services/accounts/applications'
 import { reviewProduct, waitingProducts } from '../services/products/publishing'
-import { recordCommand, type Commands, listCommand } from './command'
+import { recordCommand, type Commands, listCommand, sublistCommand } from './command'
 
 export const approvals: Commands = {
   products: listCommand((context) => waitingProducts(context, context.appUrl)),
@@ -15,6 +16,11 @@ export const approvals: Commands = {
   'approve verification': recordCommand((context, id) => reviewApplication(context, id)),
   'reject verification': recordCommand(
     (context, id, reason) => reviewApplication(context, id, reason || '请核对信息后重新提交认证'),
+    '"why"',
+  ),
+  'verification of': sublistCommand(applicationsOf),
+  'revoke verification': recordCommand(
+    (context, id, reason) => revokeVerification(context, id, reason || '请核对信息后重新提交认证'),
     '"why"',
   ),
 }

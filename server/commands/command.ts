@@ -29,6 +29,17 @@ export const listCommand = (rows: (context: CommandContext) => object[]): Comman
   },
 })
 
+/** Lists what belongs to one record. */
+export const sublistCommand = (rows: (context: CommandContext, id: number) => object[]): Command => ({
+  usage: '12',
+  run(context, [id, ...extraArgs]) {
+    const record = parseId(id)
+    refuseExtraArguments(extraArgs)
+    const list = rows(context, record)
+    return list.length ? list : `${id}: none`
+  },
+})
+
 /** A command for one record. The arguments after its id form a text, such as a reason. */
 export const recordCommand = (
   work: (context: CommandContext, id: number, text: string) => void | Promise<void>,

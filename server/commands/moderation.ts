@@ -14,8 +14,7 @@ import {
   type Commands,
   type CommandContext,
   listCommand,
-  parseId,
-  refuseExtraArguments,
+  sublistCommand,
 } from './command'
 
 /** The context that the server's own services need. WebSocket messages go through the running server. */
@@ -38,15 +37,7 @@ const moderationCommand = (
 export const moderation: Commands = {
   reports: listCommand((context) => openReports(context, context.appUrl)),
   dismiss: recordCommand(dismissReport),
-  comments: {
-    usage: '12',
-    run(context, [id, ...extraArgs]) {
-      const contentId = parseId(id)
-      refuseExtraArguments(extraArgs)
-      const comments = commentsBelow(context, contentId)
-      return comments.length ? comments : `${id}: none`
-    },
-  },
+  comments: sublistCommand(commentsBelow),
   remove: moderationCommand(takeDownContent),
   'remove comment': moderationCommand(takeDownComment),
   suspend: moderationCommand(suspendUser),

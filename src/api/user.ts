@@ -31,6 +31,8 @@ export interface PublicUserRecord {
   renzhengGr: number
   renzhengQy: number
   renzhengJs: number
+  /** Name of a verified enterprise, unlike `company`, which users change freely; or "". */
+  verifiedCompany: string
   /** "企业认证" or "个人认证"; empty if not verified. */
   identity: string
   /** Identities that the user looks for; empty for any. */

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#shared/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { addFile, addMark } from '../../db/seed/insert'
-import { reviewApplication, waitingApplications } from '../../services/accounts/applications'
+import { revokeVerification, waitingApplications } from '../../services/accounts/applicants'
+import { ownApplications, reviewApplication } from '../../services/accounts/applications'
+import { removeRejectedPhotos } from '../../services/accounts/rejectedPhotos'
+import { suspendUser } from '../../services/moderation'
 import { startServer, type TestUser } from '../../testing'
 
 const PERSON = { realname: '林小舟', idcard: '31010119900307451X', idcardValid: '2020/01/05 - 长期' }
@@ -25,10 +28,15 @@ async function startWithAnna() {
       idcardBack: photo(user),
       ...more,
     })
+  const applyAsCompany = (more = {}, user = anna) => {
+    const photos = { licenseImg: photo(user), idcardFront: photo(user), idcardBack: photo(user) }
+    return user.postJson('/open/renzheng/submit/qy', { ...COMPANY, ...photos, ...more })
+  }
+  const waiting = () => waitingApplications(server.context, '')
   const open = async (url: string) =>
     (await server.app.inject({ url: url.replace(/^https?:\/\/[^/]+/, '') })).statusCode
   const state = async () => (await anna.get('/open/renzheng/status')).data.renzhengGr
-  return { ...server, anna, ben, photo, apply, open, state }
+  return { ...server, anna, ben, photo, apply, applyAsCompany, waiting, open, state }
 }
 
 test('a rejected application shows its data and the reason, and can be submitted again', async () => {
@@ -56,6 +64,92 @@ test('a rejected application shows its data and the reason, and can be submitted
   expect((await latestNotice()).content).toBe('你的个人认证已通过')
   expect((await apply()).msg).toContain('已完成')
   expect(() => reviewApplication(context, id)).toThrow('waits for a review')
+})
+
+test("a revoked verification loses its badge, and its user can apply again with the company's new name", async () => {
+  const { context, anna, ben, applyAsCompany, waiting } = await startWithAnna()
+  const badge = async () => {
+    const { renzhengQy, verifiedCompany, identity } = (await ben.get('/open/user/info', { userId: anna.id }))
+      .data
+    return [renzhengQy, verifiedCompany, identity]
+  }
+  await applyAsCompany()
+  expect(await badge()).toEqual([0, '', ''])
+  const [{ id }] = waiting()
+  reviewApplication(context, id)
+  await anna.post('/open/mine/profile', { company: '中国国际贸易促进委员会' })
+  expect(await badge()).toEqual([2, '一苇会展', '企业认证'])
+
+  revokeVerification(context, id, '公司已更名')
+  expect(await badge()).toEqual([0, '', ''])
+  expect((await anna.get('/open/message/system')).data[0]).toMatchObject({
+    content: '你的企业认证已被撤销：公司已更名',
+    link: '/pages/renzheng/qiye',
+  })
+  expect(() => revokeVerification(context, id, 'x')).toThrow('is approved')
+  expect((await applyAsCompany({ companyName: '一苇国际会展' })).code).toBe(0)
+  reviewApplication(context, waiting()[0].id)
+  expect(await badge()).toEqual([2, '一苇国际会展', '企业认证'])
+})
+
+test('others see neither a review, a rejection nor a badge of a suspended user', async () => {
+  const { context, anna, ben, apply, waiting, state } = await startWithAnna()
+  const seen = async () => {
+    const { data } = await ben.get('/open/user/info', { userId: anna.id })
+    const level = (await ben.get('/open/erank/profile', { userId: anna.id })).data.effectiveLevel
+    return [data.renzhengGr, data.identity, level]
+  }
+  await apply()
+  expect([await state(), ...(await seen())]).toEqual([1, 0, '', 'E0'])
+  reviewApplication(context, waiting()[0].id, '照片不清晰')
+  expect([await state(), ...(await seen())]).toEqual([3, 0, '', 'E0'])
+  await apply()
+  reviewApplication(context, waiting()[0].id)
+  expect(await seen()).toEqual([2, '个人认证', 'E2'])
+  suspendUser(context, anna.id)
+  expect(await seen()).toEqual([0, '', 'E0'])
+})
+
+test('reviewers see who applies, and who else has named the same company or person', async () => {
+  const { context, anna, ben, user, apply, applyAsCompany, waiting } = await startWithAnna()
+  const [cara, dora] = [user({ nickname: '陈安', phone: '13900000003' }), user()]
+  await applyAsCompany({ companyName: '一苇(上海)会展' })
+  reviewApplication(context, waiting()[0].id)
+  await apply({}, ben)
+  await applyAsCompany(
+    { companyName: '别家', creditCode: '91310101MA1FL00X1A', legalIdcard: '310101199603120014' },
+    dora,
+  )
+  await applyAsCompany({ companyName: '一苇（上海）会展 ' }, cara)
+
+  const [person, unique, company] = waiting()
+  expect(person.duplicates).toMatchObject([{ userId: anna.id, same: ['idcard'] }, { userId: cara.id }])
+  expect(unique.duplicates).toEqual([])
+  expect(company).toMatchObject({ userId: cara.id, nickname: '陈安', phone: '13900000003' })
+  expect(company.duplicates).toMatchObject([
+    { verification: 1, status: 'verified', userId: anna.id, same: ['companyName', 'creditCode', 'idcard'] },
+    { userId: ben.id, status: 'in review', same: ['idcard'] },
+  ])
+})
+
+test('the photos of a rejected application are deleted after 30 days, unless a later one shows them', async () => {
+  const { context, clock, anna, photo, apply, waiting } = await startWithAnna()
+  const [front, back] = [photo(anna), photo(anna)]
+  const stored = () => context.db.column('SELECT key FROM files')
+  await apply({ idcardFront: front, idcardBack: back })
+  reviewApplication(context, waiting()[0].id, '照片不清晰')
+  await apply({ idcardFront: front })
+
+  clock.now += 30 * DAY_MS
+  await removeRejectedPhotos(context)
+  expect(stored()).toContain(back)
+  clock.now += 1
+  await removeRejectedPhotos(context)
+  expect(stored()).not.toContain(back)
+  expect(stored()).toContain(front)
+  const [latest, rejected] = ownApplications(context, anna.id)
+  expect([latest.idcardFront, rejected.idcardFront]).toEqual([expect.stringContaining(front), undefined])
+  expect(rejected).toMatchObject(PERSON)
 })
 
 test('a document can only be opened by its owner, with a URL that expires after ten minutes', async () => {
@@ -116,10 +210,8 @@ test.each([
   { wrong: { idcardValid: '2020/01/05 - 长期|' }, msg: '请选择身份证有效期' },
   { wrong: {}, msg: '' },
 ])('an enterprise application with $wrong gets "$msg"', async ({ wrong, msg }) => {
-  const { anna, photo } = await startWithAnna()
-  const photos = { licenseImg: photo(anna), idcardFront: photo(anna), idcardBack: photo(anna) }
-  const reply = await anna.postJson('/open/renzheng/submit/qy', { ...COMPANY, ...photos, ...wrong })
-  expect(reply.msg).toBe(msg)
+  const { anna, applyAsCompany } = await startWithAnna()
+  expect((await applyAsCompany(wrong)).msg).toBe(msg)
   expect((await anna.get('/open/renzheng/status')).data.renzhengQy).toBe(msg ? 0 : 1)
 })
 

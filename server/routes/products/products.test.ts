@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { DAY_MS } from '#shared/durations'
+import { VERIFICATION } from '#shared/states'
 import { addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
@@ -43,9 +44,16 @@ test('recommended tours and visa services are sorted by sales, with their lowest
   expect((await server.guest.get('/open/durad/pro/group')).data.list).toMatchObject([{ id: tour }])
 })
 
-test('a tour shows its participants and its waiting list', async () => {
+test('a tour shows its participants, its waiting list and the verified name of its merchant', async () => {
   const server = await startServer()
-  const [seller, me] = [server.user({ nickname: '海棠' }), server.user()]
+  const [seller, me] = [server.user({ nickname: '海棠', company: '自称的公司' }), server.user()]
+  server.context.db.insert('applications', {
+    user_id: seller.id,
+    kind: 'qy',
+    status: VERIFICATION.verified,
+    data: { companyName: '海棠商旅' },
+    created_at: 1,
+  })
   const data = { maxnum: 2, addnum: 2, feein: '机票', feenotin: '签证费' }
   const id = addProduct(server, seller.id, { data })
   const sku = addSku(server, id)
@@ -58,7 +66,7 @@ test('a tour shows its participants and its waiting list', async () => {
     groupWaitlistTotal: 2,
     costIncludes: [{ label: '', content: '机票' }],
     costExcludes: '签证费',
-    merchant: { userid: seller.id, nickname: '海棠' },
+    merchant: { userid: seller.id, nickname: '海棠', company: '海棠商旅', renzhengQy: 2 },
   })
   const refused = await me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 2))
   expect(refused.msg).toBe('该规格仅剩1份，请减少数量')

@@ -5,6 +5,7 @@ import {
   enterpriseError,
   FANS_FOR_ROLE,
   personError,
+  ROLES,
 } from '#shared/verification'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
@@ -15,12 +16,13 @@ import { settings } from '../../settings'
 import { makeFilePrivate, signedUrl } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
 import { notifyReviewed } from '../notices'
-import { findUser, verification } from './users'
+import { findUser } from './users'
+import { verification } from './verification'
 
 /** Verification as a person, as an enterprise, or in a role. */
 export type ApplicationKind = 'gr' | 'qy' | 'js'
 
-interface Application {
+export interface Application {
   id: number
   user_id: number
   kind: ApplicationKind
@@ -32,9 +34,7 @@ interface Application {
 /** Longer than any valid text, so that an overlong one is refused, not truncated. */
 const MAX_TEXT_CHARS = 300
 
-const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
-
-const ROLES = [1, 2, 3, 4, 5, 6]
+export const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
 
 /** No paging, since users only have a few applications. */
 const MAX_LISTED = 50
@@ -54,7 +54,7 @@ export function applyAsEnterprise(context: Context, me: number, sent: unknown): 
 }
 
 export function applyForRole(context: Context, me: number, roleType: number, remark: string): void {
-  if (!ROLES.includes(roleType)) fail(400, '请选择要认证的角色')
+  if (!ROLES[roleType]) fail(400, '请选择要认证的角色')
   if (verification(context.db, me).renzhengGr !== VERIFICATION.verified) fail(409, '请先完成实名认证')
   const missing = FANS_FOR_ROLE - findUser(context.db, me)!.fans
   if (missing > 0) fail(409, `还差${missing}个粉丝达标`)
@@ -119,10 +119,8 @@ interface ShownApplication {
   [fact: string]: string | number
 }
 
-type Signer = Pick<Context, 'secret' | 'now'>
-
-function shownApplication(
-  context: Signer,
+export function shownApplication(
+  context: Pick<Context, 'secret' | 'now'>,
   { id, kind, reason, data, created_at }: Application,
   baseUrl = origin(),
 ): ShownApplication {
@@ -132,13 +130,7 @@ function shownApplication(
   return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
 }
 
-/** Applications in review, oldest first. `baseUrl` is the server's address, for the URLs of the photos. */
-export const waitingApplications = (context: Pick<Context, 'db'> & Signer, baseUrl: string) =>
-  context.db
-    .all<Application>('SELECT * FROM applications WHERE status = ? ORDER BY id', VERIFICATION.inReview)
-    .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, baseUrl) }))
-
-const APPLICATION_KINDS: Record<ApplicationKind, { name: string; page: string }> = {
+export const APPLICATION_KINDS: Record<ApplicationKind, { name: string; page: string }> = {
   gr: { name: '个人认证', page: '/pages/renzheng/geren' },
   qy: { name: '企业认证', page: '/pages/renzheng/qiye' },
   js: { name: '角色认证', page: '/pages/renzheng/juese' },

@@ -5,15 +5,8 @@ import { mediaUrl } from '../../http/media'
 import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
 import { hasMatched } from '../cards/quota'
 import { hasMark } from '../content/marks'
-import {
-  findUser,
-  haveExchangedCards,
-  verificationLabel,
-  isHidden,
-  requireExistingUser,
-  visibleField,
-  verification,
-} from './users'
+import { findUser, haveExchangedCards, isHidden, requireExistingUser, visibleField } from './users'
+import { publicVerification, verificationLabel, verifiedCompany } from './verification'
 
 /** A user's public profile. Hidden fields are empty, even if users open their own. */
 export function publicRecord(context: Context, me: number, userId: number) {
@@ -21,7 +14,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
   const user = requireExistingUser(db, userId)
   const tags = JSON.parse(user.tags) as string[]
   const { identities, cardVisibleCustom, privacy } = cardSettings(user)
-  const verified = verification(db, userId)
+  const verified = publicVerification(db, userId)
   const exchanged = me > 0 && haveExchangedCards(context, me, userId)
   const matched = me > 0 && db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
   const isBlocked = hasMark(context, userId, 'block', me)
@@ -52,6 +45,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     fanCount: user.fans,
     ...verified,
     identity: verificationLabel(verified),
+    verifiedCompany: verifiedCompany(db, userId),
     identities: specificIdentities(identities),
     cardVisibleCustom,
     contactSetting: privacy.contact,

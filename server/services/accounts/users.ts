@@ -6,6 +6,7 @@ import type { Database } from '../../db/database'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
+import { verification, verificationLabel, verifiedCompany } from './verification'
 
 export interface UserRow {
   id: number
@@ -36,13 +37,6 @@ export interface UserRow {
 
 /** Fields that a user can hide from others. */
 export type HideableField = 'city' | 'title' | 'industry' | 'expos' | 'trail'
-
-/** Verification states (`VERIFICATION`): as a person, as an enterprise, and in a role. */
-export interface Verification {
-  renzhengGr: number
-  renzhengQy: number
-  renzhengJs: number
-}
 
 export const DELETED_NAME = '已注销用户'
 
@@ -87,6 +81,7 @@ export function ownRecord({ db }: Context, userId: number) {
     fanCount: user.fans,
     ...verified,
     identity: verificationLabel(verified),
+    verifiedCompany: verifiedCompany(db, userId),
     identities: specificIdentities(card.identities ?? []),
     cardVisibleCustom: card.cardVisibleCustom ?? CARD_BASE_FIELDS,
   }
@@ -139,26 +134,6 @@ const hasExchanged = (other: string) =>
 
 export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
   db.value(`SELECT ${hasExchanged(':other')}`, { me, other }) === 1
-
-export function verification(db: Database, userId: number): Verification {
-  const status = (kind: string) =>
-    db.value(
-      'SELECT status FROM applications WHERE user_id = ? AND kind = ? ORDER BY id DESC',
-      userId,
-      kind,
-    ) ?? 0
-  return { renzhengGr: status('gr'), renzhengQy: status('qy'), renzhengJs: status('js') }
-}
-
-/** Verified as a person or as an enterprise. */
-export function isVerified({ db }: Context, userId: number): boolean {
-  const { renzhengGr, renzhengQy } = verification(db, userId)
-  return renzhengGr === 2 || renzhengQy === 2
-}
-
-export function verificationLabel({ renzhengQy, renzhengGr }: Verification): string {
-  return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
-}
 
 export interface ListedUser extends Pick<
   UserRow,

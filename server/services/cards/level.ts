@@ -1,6 +1,7 @@
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
-import { requireExistingUser, type UserRow, verification } from '../accounts/users'
+import { requireExistingUser, type UserRow } from '../accounts/users'
+import { publicVerification } from '../accounts/verification'
 
 const LEVELS = [
   ['新人', '刚刚加入，正在完善资料'],
@@ -13,7 +14,7 @@ const LEVELS = [
 
 /** A user's trust level, from "E0" to "E5". */
 export function levelOf({ db }: Context, user: UserRow) {
-  const { renzhengGr, renzhengQy, renzhengJs } = verification(db, user.id)
+  const { renzhengGr, renzhengQy, renzhengJs } = publicVerification(db, user.id)
   const [person, company, role] = [renzhengGr, renzhengQy, renzhengJs].map(
     (state) => state === VERIFICATION.verified,
   )

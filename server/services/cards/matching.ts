@@ -7,13 +7,8 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { dayStart } from '../../time'
-import {
-  findUser,
-  haveExchangedCards,
-  isVerified,
-  requireExistingUser,
-  type UserRow,
-} from '../accounts/users'
+import { findUser, haveExchangedCards, requireExistingUser, type UserRow } from '../accounts/users'
+import { isVerified } from '../accounts/verification'
 import { hasMark } from '../content/marks'
 import { KIND } from '../content/kinds'
 import { cardFields, cardSettings, ownMatchProfile } from './cardFields'

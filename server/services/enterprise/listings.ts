@@ -1,10 +1,11 @@
 import { toYuan } from '#shared/money'
-import { POST_STATE, PRODUCT_STATE, VERIFICATION } from '#shared/states'
+import { POST_STATE, PRODUCT_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../time'
 import { findUser } from '../accounts/users'
+import { verifiedCompany } from '../accounts/verification'
 import { activitiesOf } from '../activities/activities'
 import { COLLECTOR_AVATARS } from '../content/collectors'
 import { KIND, type Kind, PRODUCTS } from '../content/kinds'
@@ -125,15 +126,7 @@ export function enterpriseDashboard({ db }: Context, me: number) {
     me,
   )!
   return {
-    shop: { shopName: companyName(db, me) ?? nickname, avatar: mediaUrl(avatar) },
+    shop: { shopName: verifiedCompany(db, me) || nickname, avatar: mediaUrl(avatar) },
     stats: { ...products, payOrders: paid.payOrders, payAmount: toYuan(paid.fen) },
   }
 }
-
-/** The name from the latest successful verification. */
-const companyName = (db: Context['db'], userId: number): string | undefined =>
-  db.value<string>(
-    `SELECT data ->> 'companyName' FROM applications WHERE user_id = ? AND kind = 'qy' AND status = ${VERIFICATION.verified}
-     ORDER BY id DESC LIMIT 1`,
-    userId,
-  )

@@ -1,7 +1,8 @@
 import type { Context } from '../../context'
 import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
-import { DELETED_NAME, findUser, verification } from '../accounts/users'
+import { DELETED_NAME, findUser } from '../accounts/users'
+import { publicVerification, verifiedCompany } from '../accounts/verification'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
@@ -83,8 +84,8 @@ function merchantOf({ db }: Context, userid: number) {
     nickname,
     name: nickname,
     avatar: mediaUrl(user?.avatar),
-    company: user?.company ?? '',
-    renzhengQy: verification(db, userid).renzhengQy,
+    company: verifiedCompany(db, userid),
+    renzhengQy: publicVerification(db, userid).renzhengQy,
   }
 }
 

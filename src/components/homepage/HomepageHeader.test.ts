@@ -15,3 +15,12 @@ test('follow and fan counts stay empty until the record has loaded', async () =>
   await header.setProps({ record, owner: homepageOwner(record) })
   expect(numbers()).toEqual(['12 关注', '0 粉丝'])
 })
+
+test('the badge of a verified enterprise shows its verified name, not the company in the profile', () => {
+  const record = { renzhengQy: 2, company: '自称的公司', verifiedCompany: '一苇会展' }
+  const header = mount(HomepageHeader, {
+    props: { owner: homepageOwner(record), record, noName: '用户' },
+    global: { stubs: { 'status-bar': true } },
+  })
+  expect(header.find('.verify-badge').text()).toBe('一苇会展')
+})
