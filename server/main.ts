@@ -1,5 +1,6 @@
 import { prepareServer } from './app'
 import { isDiskFullError, UnreadableDatabase } from './db/database'
+import { lockFolder } from './db/folderLock'
 import { seedNewDatabase } from './db/seed'
 import { drawDemoPicture, drawDemoPictures } from './db/seed/drawing'
 import { hasDemoAccounts, shiftDemoData } from './db/seed/shiftDates'
@@ -17,8 +18,7 @@ const sender =
   ))
 const { app, context, open } = await prepareServer({ dataDir, makeFile: drawDemoPicture, ...sender })
 
-// Listens first: if the port is taken, another server may be using the data folder, so this one must exit before it
-// changes anything.
+// Listens first: if the port is taken, this server exits before it changes anything.
 try {
   await app.listen({ port, host })
 } catch (error) {
@@ -26,6 +26,10 @@ try {
 }
 const dataDirError = folderError(dataDir)
 if (dataDirError) exitWithError(dataDirError)
+if (!lockFolder(dataDir))
+  exitWithError(
+    `Another server is already running with the data in "${dataDir}". Stop it first, or name another folder in DATA_DIR.`,
+  )
 
 const { isNew, isDemoCurrent, hasDemo, password } = await open(async () => {
   const isNew = seedNewDatabase(context, demoData)

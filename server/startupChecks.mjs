@@ -27,7 +27,8 @@ export async function addressError(host, port) {
 /** Explains why listening at an address has failed. */
 export function listenError(error, host, port) {
   const { code, message } = error
-  if (code === 'EADDRINUSE') return `Port ${port} is taken. Choose another one: PORT=8081 npm start`
+  if (code === 'EADDRINUSE')
+    return `Port ${port} is taken. If 柏舟集 is already running, stop it first; if it is another program, choose another port: PORT=8081 npm start`
   if (code === 'EACCES') return `This user may not open port ${port}. Choose another one: PORT=8081 npm start`
   if (code === 'ERR_SOCKET_BAD_PORT')
     return `PORT=${port} can't be right: it should be a number such as 8080.`
