@@ -16,7 +16,7 @@ import {
 } from '../listedMessage'
 import { UploadError, uploadAttachment } from './attachments'
 import { saveFieldDraft, getFieldDraft } from '@/utils/form/fieldDrafts'
-import { removeFromOutbox, isInOutbox, addToOutbox, saveOutbox } from './outbox'
+import { removeFromOutbox, isInOutbox, addToOutbox, updateOutbox } from './outbox'
 
 const SEND_TIMEOUT_MS = 15_000
 
@@ -90,6 +90,7 @@ export const chatMediaSendMixin = defineComponent({
       if (message._status !== 'failed') return
 
       message._status = 'sending'
+      addToOutbox(this.conversationKey, message) // another window may have removed it
       await this.deliverMessage(message)
     },
 
@@ -98,7 +99,7 @@ export const chatMediaSendMixin = defineComponent({
       // False once the message has arrived, or the user has deleted it.
       const isWanted = () => isInOutbox(this.conversationKey, message)
       try {
-        if (isWanted() && (await uploadAttachment(message))) saveOutbox()
+        if (isWanted() && (await uploadAttachment(message))) updateOutbox(this.conversationKey, message)
         const { _remoteUrl } = message
         const sent = await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }, isWanted)
         if (!sent) return true

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
 import { auth } from '@/utils/auth'
 import { removeSession, setUserInfo } from '@/utils/login/session'
@@ -48,4 +48,24 @@ test('a message written after the session has expired is kept for the next login
 
   auth.beginSession('token', { userId: 2 })
   expect(outboxOf('user_2')).toEqual([])
+})
+
+test('two windows keep the messages of each other', async () => {
+  const textsIn = (window: { outboxOf: typeof outboxOf }) =>
+    window.outboxOf('user_2').map(({ content }) => content)
+  const [before, here, there] = ['之前', '这里', '那里'].map((content) =>
+    newMessage(null, null, { messageType: 0, content }),
+  )
+  addToOutbox('user_2', before)
+  vi.resetModules()
+  const other = await import('./outbox')
+  expect(textsIn(other)).toEqual(['之前'])
+
+  addToOutbox('user_2', here)
+  other.addToOutbox('user_2', there)
+  expect(textsIn({ outboxOf })).toEqual(['之前', '这里', '那里'])
+
+  other.removeFromOutbox('user_2', before) // sent from there
+  removeFromOutbox('user_2', here)
+  expect([textsIn({ outboxOf }), textsIn(other)]).toEqual([['那里'], ['那里']])
 })

@@ -3,31 +3,42 @@ import * as events from '@/platform/events'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { localDataOwner } from '@/utils/login/session'
-import { logger } from '@/utils/logger'
 import { OUTBOX_PREFIX } from '@/utils/login/userData'
+import { DAY_MS } from '#shared/durations'
 import type { ListedMessage } from '../listedMessage'
 
-/** Unsent messages by conversation. */
+/** Unsent messages by conversation, oldest first. */
 type Outbox = Record<string, ListedMessage[]>
 
-/** Loaded once. A reopened chat gets the same records, so it sees how a pending send ends. */
-let outbox: Outbox | null = null
+/**
+ * This window's records of the stored messages, by `clientMsgId`. A reopened chat gets the same records, so it sees how
+ * a pending send ends.
+ */
+const records = new Map<string | undefined, ListedMessage>()
 
-events.on('bz:logout', () => (outbox = null))
+events.on('bz:logout', () => records.clear())
 
 /** Outbox: unsent messages of a conversation, oldest first. Kept across restarts and expired sessions. */
 export function outboxOf(conversation: string): ListedMessage[] {
-  return currentOutbox()[conversation] ?? []
+  return (storedOutbox()[conversation] ?? []).filter(hasFile).map(recordOf)
 }
 
 export const isInOutbox = (
   conversation: string,
   { clientMsgId }: Pick<ListedMessage, 'clientMsgId'>,
-): boolean => outboxOf(conversation).some((message) => message.clientMsgId === clientMsgId)
+): boolean => (storedOutbox()[conversation] ?? []).some((message) => message.clientMsgId === clientMsgId)
 
+/** Does nothing if the message is in the outbox already. */
 export function addToOutbox(conversation: string, message: ListedMessage): void {
-  currentOutbox()[conversation] = [...outboxOf(conversation), message]
-  saveOutbox()
+  records.set(message.clientMsgId, message)
+  if (!isInOutbox(conversation, message)) changeOutbox(conversation, (messages) => [...messages, message])
+}
+
+/** Stores a change of a message, such as after its upload. */
+export function updateOutbox(conversation: string, message: ListedMessage): void {
+  changeOutbox(conversation, (messages) =>
+    messages.map((stored) => (stored.clientMsgId === message.clientMsgId ? message : stored)),
+  )
 }
 
 export function removeFromOutbox(
@@ -36,39 +47,38 @@ export function removeFromOutbox(
 ): void {
   if (!isInOutbox(conversation, { clientMsgId })) return
 
-  const remaining = outboxOf(conversation).filter((message) => message.clientMsgId !== clientMsgId)
-  if (remaining.length) currentOutbox()[conversation] = remaining
-  else delete currentOutbox()[conversation]
-  saveOutbox()
-}
-
-function currentOutbox(): Outbox {
-  return (outbox ??= loadOutbox())
+  records.delete(clientMsgId)
+  changeOutbox(conversation, (messages) => messages.filter((message) => message.clientMsgId !== clientMsgId))
 }
 
 const storageKey = (): string => OUTBOX_PREFIX + localDataOwner()
 
-/**
- * Messages that were being sent when the app ended have failed. Those without their local file are dropped.
- */
-function loadOutbox(): Outbox {
-  const stored = Object.entries(storage.get<Outbox>(storageKey()) ?? {})
-  return Object.fromEntries(
-    stored.map(([conversation, messages]) => [
-      conversation,
-      messages
-        .filter(({ _localPath, _remoteUrl }) => !_localPath || _remoteUrl || files.exists(_localPath))
-        .map((message) => reactive({ ...message, _status: 'failed' as const })),
-    ]),
-  )
+const storedOutbox = (): Outbox => storage.get<Outbox>(storageKey()) ?? {}
+
+/** Messages that were being sent when the app ended have failed. */
+function recordOf(stored: ListedMessage): ListedMessage {
+  const record = records.get(stored.clientMsgId) ?? reactive({ ...stored, _status: 'failed' as const })
+  records.set(stored.clientMsgId, record)
+  return record
 }
 
-/** Call this after changing a message in the outbox, such as after its upload. */
-export function saveOutbox(): void {
-  try {
-    if (Object.keys(currentOutbox()).length) storage.set(storageKey(), currentOutbox())
-    else storage.remove(storageKey())
-  } catch (error) {
-    logger.warn('[chat] 未发送消息保存失败:', error)
-  }
+const hasFile = ({ _localPath, _remoteUrl }: ListedMessage): boolean =>
+  !_localPath || Boolean(_remoteUrl) || files.exists(_localPath)
+
+/** Only the window that has picked a file knows its `blob:` URL, so the message stays for a day. */
+const isInOtherWindow = ({ _localPath = '', addtime }: ListedMessage): boolean =>
+  _localPath.startsWith('blob:') && Date.now() - Date.parse(addtime) < DAY_MS
+
+/** Applies a change to the stored messages: other windows may have changed them, too. Drops those without their file. */
+function changeOutbox(conversation: string, change: (messages: ListedMessage[]) => ListedMessage[]): void {
+  const stored = storedOutbox()
+  const changed = { ...stored, [conversation]: change(stored[conversation] ?? []) }
+  const outbox = Object.entries(changed)
+    .map(
+      ([key, messages]) =>
+        [key, messages.filter((message) => hasFile(message) || isInOtherWindow(message))] as const,
+    )
+    .filter(([, messages]) => messages.length)
+  if (outbox.length) storage.setWithFallback(storageKey(), Object.fromEntries(outbox))
+  else storage.remove(storageKey())
 }
