@@ -40,10 +40,13 @@ test("profile changes show on another user's phone, except for hidden fields", a
     ['^id', 'anna_2026'],
   ]) {
     await row(page, new RegExp(name)).tap()
-    await page.getByRole('textbox').fill(text)
+    await page.getByRole('textbox').fill('再想想')
     await page.getByRole('button', { name: '返回' }).tap()
     await row(page, new RegExp(name)).tap()
-    await expect(page.getByRole('textbox')).toHaveValue(text) // the unsaved text is restored
+    await expect(page.getByRole('textbox')).not.toHaveValue('再想想') // the user has dropped it
+    await page.getByRole('textbox').fill(text)
+    await page.reload()
+    await expect(page.getByRole('textbox')).toHaveValue(text) // the interrupted text is restored
     if (name === '^id') await expect(page.getByRole('status')).toHaveText('可用')
     await save(page)
     await waitUntilSaved(page)
@@ -70,8 +73,7 @@ test("profile changes show on another user's phone, except for hidden fields", a
 
   await row(page, /我的标签/).tap()
   await page.getByRole('button', { name: '摄影' }).tap()
-  await page.getByRole('button', { name: '返回' }).tap()
-  await row(page, /我的标签/).tap()
+  await page.reload()
   await expect(page.getByRole('button', { name: '摄影', exact: true })).toHaveAttribute(
     'aria-pressed',
     'true',

@@ -1,6 +1,6 @@
 import * as storage from '@/platform/storage'
 import { hasAccountChanged } from '@/utils/login/accountSwitch'
-import { localDataOwner } from '@/utils/login/session'
+import { isLoggedIn, localDataOwner } from '@/utils/login/session'
 import { FIELD_DRAFTS_PREFIX } from '@/utils/login/userData'
 
 // Autosaved texts of single fields, by field name, until they are sent or saved.
@@ -19,4 +19,12 @@ export function saveFieldDraft(field: string, text: string): void {
   const texts = text ? { ...others, [field]: text } : others
   if (Object.keys(texts).length) storage.setWithFallback(storageKey(), texts)
   else storage.remove(storageKey())
+}
+
+/**
+ * Deletes drafts when their page closes, because the user has gone back. If the session has expired, they stay: the
+ * login page may have replaced the editor.
+ */
+export function discardFieldDrafts(...fields: string[]): void {
+  if (isLoggedIn()) for (const field of fields) saveFieldDraft(field, '')
 }

@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { fakeServer, type FakeReply, deferredReply, ok, refused } from '@/testing/fakeServer'
-import { setToken, setUserInfo } from '@/utils/login/session'
+import { isLoggedIn, removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import TagsEditor from '../edit_biaoqian.vue'
 import UsernameEditor from '../edit_id.vue'
@@ -12,9 +12,16 @@ import BioEditor from '../edit_jianjie.vue'
 
 const STORED = { bio: '观展', company: '拾光', tags: ['咖啡', '骑行'] }
 
+/** Options to mount an editor with its field. */
+const EDITOR = {
+  directives: { focus: {} },
+  stubs: { ScrollPage: { template: '<div><slot name="bar-end" /><slot /></div>' } },
+}
+
 beforeAll(() => startEmptyApp(['pages/index/index', 'pages/mine/edit']))
 
 beforeEach(() => {
+  localStorage.clear()
   privacy.markAgreed()
   setToken('t')
   setUserInfo({ id: 1 })
@@ -70,10 +77,7 @@ test('a username that was available is shown as taken after the server rejects i
     return method === 'POST' ? refused(409, '该柏舟号已被占用') : ok({ username: 'old_name' })
   })
   const page = mount(UsernameEditor, {
-    global: {
-      directives: { focus: {} },
-      stubs: { ScrollPage: { template: '<div><slot name="bar-end" /><slot /></div>' } },
-    },
+    global: EDITOR,
   })
   await page.vm.loadProfile()
   await page.get('input').setValue('new_name')
@@ -94,6 +98,41 @@ test('a change can be sent again after a rejection, but not after a success', as
   vm.touch({ bio: '逛展' })
   for (let tap = 0; tap < 2; tap++) await vm.saveProfile()
   expect(saved()).toHaveLength(1)
+})
+
+/** Opens the editor and waits until it shows the stored text, or an unfinished one. */
+async function openBio(bio: string) {
+  fakeServer(() => ok({ ...STORED, bio }))
+  const page = mount(BioEditor, { global: EDITOR })
+  await page.vm.loadProfile()
+  await flushPromises()
+  const field = page.get('textarea')
+  return { page, type: (text: string) => field.setValue(text), text: () => field.element.value }
+}
+
+test.each([
+  { end: 'the app is closed', leave: () => {}, bio: '观展', shown: '逛展，也' },
+  {
+    end: 'the session expires',
+    leave: () => removeSession({ expired: true }),
+    bio: '观展',
+    shown: '逛展，也',
+  },
+  {
+    end: 'the app is closed, and another phone saves a newer text',
+    leave: () => {},
+    bio: '布展',
+    shown: '布展',
+  },
+  { end: 'the user goes back', isClosed: true, leave: () => {}, bio: '观展', shown: '观展' },
+])('when $end, the editor next shows "$shown"', async ({ leave, isClosed, bio, shown }) => {
+  const { page, type } = await openBio('观展')
+  await type('逛展，也')
+  leave()
+  if (isClosed || !isLoggedIn()) page.unmount()
+  setToken('t')
+  setUserInfo({ id: 1 })
+  expect((await openBio(bio)).text()).toBe(shown)
 })
 
 test('tags added before the profile has loaded are saved after the stored ones', async () => {
