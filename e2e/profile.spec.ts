@@ -40,13 +40,7 @@ test("profile changes show on another user's phone, except for hidden fields", a
     ['^id', 'anna_2026'],
   ]) {
     await row(page, new RegExp(name)).tap()
-    await page.getByRole('textbox').fill('再想想')
-    await page.getByRole('button', { name: '返回' }).tap()
-    await row(page, new RegExp(name)).tap()
-    await expect(page.getByRole('textbox')).not.toHaveValue('再想想') // the user has dropped it
     await page.getByRole('textbox').fill(text)
-    await page.reload()
-    await expect(page.getByRole('textbox')).toHaveValue(text) // the interrupted text is restored
     if (name === '^id') await expect(page.getByRole('status')).toHaveText('可用')
     await save(page)
     await waitUntilSaved(page)
@@ -73,11 +67,6 @@ test("profile changes show on another user's phone, except for hidden fields", a
 
   await row(page, /我的标签/).tap()
   await page.getByRole('button', { name: '摄影' }).tap()
-  await page.reload()
-  await expect(page.getByRole('button', { name: '摄影', exact: true })).toHaveAttribute(
-    'aria-pressed',
-    'true',
-  )
   await save(page)
   await waitUntilSaved(page)
 
@@ -87,6 +76,38 @@ test("profile changes show on another user's phone, except for hidden fields", a
   for (const text of ['拾光家居', '一年四十场展', '浙江省杭州市', '摄影'])
     await expect(homepage.getByText(text).first()).toBeVisible()
   await expect(homepage.getByText('展会策划')).toHaveCount(0)
+})
+
+test('unsaved profile texts return after a restart, but not after going back', async ({
+  browser,
+  server,
+}) => {
+  const { page } = await phoneOf(browser, server, '安娜')
+  const open = async (name: string) => {
+    await row(page, new RegExp(name)).tap()
+    await expect(page.getByRole('heading', { name })).toBeVisible()
+  }
+  const goBack = () => page.getByRole('button', { name: '返回' }).filter({ visible: true }).tap()
+  const tag = page.getByRole('button', { name: '摄影', exact: true })
+  await page.goto('/#/pages/mine/edit_jianjie')
+  await page.getByRole('textbox').fill('一年四十')
+  await page.reload()
+  await expect(page.getByRole('textbox')).toHaveValue('一年四十')
+  await page.goto('/#/pages/mine/edit_biaoqian')
+  await tag.tap()
+  await page.reload()
+  await expect(tag).toHaveAttribute('aria-pressed', 'true')
+
+  await page.goto('/#/pages/mine/edit')
+  for (const name of ['我的简介', '我的标签']) {
+    await open(name)
+    await goBack()
+  }
+  await open('我的简介')
+  await expect(page.getByRole('textbox')).toHaveValue('')
+  await goBack()
+  await open('我的标签')
+  await expect(tag).toHaveAttribute('aria-pressed', 'false')
 })
 
 test('a large sideways photo becomes an upright avatar, also for other users', async ({

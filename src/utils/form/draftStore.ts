@@ -55,8 +55,9 @@ export class DraftStore {
     return Boolean(this.owner) && this.owner !== localDataOwner()
   }
 
+  /** With a full storage, the draft lasts until the app ends. */
   save(id: string, fields: LocalDraft, metadata: DraftMetadata): void {
-    storage.set(this.keyOf(id), { ...fields, ...metadata, keptAt: Date.now() })
+    storage.setWithFallback(this.keyOf(id), { ...fields, ...metadata, keptAt: Date.now() })
     void this.lock(id)
   }
 

@@ -524,12 +524,13 @@ test.each([
   expect(seen[0]!.over).toBe(over)
 })
 
-test('with a full storage, the draft is lost, but the form still works', async () => {
+test('with a full storage, the draft is kept until the app ends', async () => {
   const form = await open()
   form.title = '展会见闻'
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError')
   })
-  expect(() => form.saveLocalDraft()).not.toThrow()
+  form.saveLocalDraft()
+  setItem.mockRestore()
+  expect((await open()).title).toBe('展会见闻')
 })

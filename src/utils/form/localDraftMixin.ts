@@ -266,11 +266,7 @@ export const localDraftMixin = (key: string) =>
       },
 
       storeDraft(id: string, { fields, ...metadata }: StoredDraft): void {
-        try {
-          this.draftStore.save(id, fields, metadata)
-        } catch (error) {
-          logger.warn(`[${key}] 本地草稿保存失败`, error)
-        }
+        this.draftStore.save(id, fields, metadata)
       },
 
       clearLocalDraft(): void {

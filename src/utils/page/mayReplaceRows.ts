@@ -9,5 +9,9 @@ const TOP_TOLERANCE_PX = 40
 /** Whether a reply may replace the rows of a list: its page is in front, and scrolled to the top. */
 export function mayReplaceRows(owner: Pick<ComponentPublicInstance, '$el' | '$page'>): boolean {
   const list = pageOf(owner).querySelector('.pull-to-refresh')
-  return isInFront(owner) && (!list || (scrollAreaOf(list)?.scrollTop ?? 0) <= TOP_TOLERANCE_PX)
+  return isInFront(owner) && !isScrolled(list)
 }
+
+/** Whether the user has scrolled down the area that contains this element. */
+export const isScrolled = (inner: Element | null): boolean =>
+  ((inner && scrollAreaOf(inner))?.scrollTop ?? 0) > TOP_TOLERANCE_PX

@@ -4,6 +4,8 @@ import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { localDataOwner } from '@/utils/login/session'
 import { OUTBOX_PREFIX } from '@/utils/login/userData'
+import { serverNow } from '@/utils/serverTime'
+import { parseMoment } from '#shared/date'
 import { DAY_MS } from '#shared/durations'
 import type { ListedMessage } from '../listedMessage'
 
@@ -67,7 +69,7 @@ const hasFile = ({ _localPath, _remoteUrl }: ListedMessage): boolean =>
 
 /** Only the window that has picked a file knows its `blob:` URL, so the message stays for a day. */
 const isInOtherWindow = ({ _localPath = '', addtime }: ListedMessage): boolean =>
-  _localPath.startsWith('blob:') && Date.now() - Date.parse(addtime) < DAY_MS
+  _localPath.startsWith('blob:') && serverNow() - parseMoment(addtime).getTime() < DAY_MS
 
 /** Applies a change to the stored messages: other windows may have changed them, too. Drops those without their file. */
 function changeOutbox(conversation: string, change: (messages: ListedMessage[]) => ListedMessage[]): void {
