@@ -17,15 +17,31 @@ const designUnit = {
   },
 }
 
+/** Area of a page, or of a module that its pages share: "post" for `src/pages/post/form/FormPage.vue`. */
+const areaOf = (module: string): string | undefined => /\/src\/pages\/(\w+)\//.exec(module)?.[1]
+
 /**
  * Code splitting; `src/routes.ts` says when each chunk is loaded. By default, the build makes a chunk for each set of
  * pages that share a module, so every new page leads to more and smaller chunks. Here, small modules of many pages go
- * into one chunk, loaded with the first of these pages. Small chunks aren't merged further: two could then import each
+ * into one chunk, loaded with the first of these pages; those that only pages of one area share, such as the forms in
+ * `src/pages/post`, go into the chunk of that area. Small chunks aren't merged further: two could then import each
  * other, and one would run before its imports.
  */
 const chunkGroups = [
-  { name: 'app', tags: ['$initial' as const], priority: 2 },
-  { name: 'common', minShareCount: 6, maxModuleSize: 12_000, priority: 1 },
+  { name: 'app', tags: ['$initial' as const], priority: 3 },
+  {
+    name: 'common',
+    test: (module: string) => !areaOf(module),
+    minShareCount: 6,
+    maxModuleSize: 12_000,
+    priority: 2,
+  },
+  {
+    name: (module: string) => (areaOf(module) ? `area-${areaOf(module)}` : null),
+    minShareCount: 4,
+    maxModuleSize: 12_000,
+    priority: 1,
+  },
   { name: 'shared', minShareCount: 2, entriesAware: true },
 ]
 
@@ -77,7 +93,11 @@ export default defineConfig({
   build: {
     target: 'es2022',
     manifest: true,
-    rolldownOptions: { output: { codeSplitting: { groups: chunkGroups } } },
+    rolldownOptions: {
+      output: { codeSplitting: { groups: chunkGroups } },
+      // Puts constants, such as the paths of pictures, into the chunks that use them, not all into the first script.
+      optimization: { inlineConst: { mode: 'all' } },
+    },
   },
   test: {
     // Long timeouts for busy machines.

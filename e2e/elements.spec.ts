@@ -1,4 +1,4 @@
-import { expect, test } from '@playwright/test'
+import { expect, type Page, test } from '@playwright/test'
 import { fixtureURL } from './fixtureUrl.ts'
 import { centreOf, drag, hold } from './support/touch.ts'
 
@@ -97,7 +97,21 @@ test('swiping past the last picture leads to the first one, and back', async ({ 
   await expect(page.getByRole('status')).toContainText('picture 2')
 })
 
+/** The touch emulation loads when a mouse first moves over the app. */
+async function startTouchEmulation(page: Page): Promise<void> {
+  await page.evaluate(() =>
+    addEventListener('touchstart', () => (document.title = 'emulated'), { once: true }),
+  )
+  await expect
+    .poll(async () => {
+      await page.mouse.click(2, 2)
+      return page.title()
+    })
+    .toBe('emulated')
+}
+
 test('dragging with a mouse works as with a finger, and does not click', async ({ page }) => {
+  await startTouchEmulation(page)
   const { y } = await centreOf(page.getByLabel('pictures'))
   await page.mouse.move(320, y)
   await page.mouse.down()
@@ -129,6 +143,7 @@ test('holding a finger still is a long press, and a field gets the focus when it
 })
 
 test('the end of a long press is not a click', async ({ page }) => {
+  await startTouchEmulation(page)
   const button = await centreOf(page.getByRole('button', { name: 'write' }))
   await page.mouse.move(button.x, button.y)
   await page.mouse.down()

@@ -2,7 +2,7 @@ import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendWithClientId } from '@/utils/request/idempotency'
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { CARD_STATE } from '#shared/states'
-import { type Id, type Page } from './records'
+import type { Id, Page } from './records'
 import { countUnreadChatMessages } from './unread'
 
 export interface ChatSession {

@@ -1,5 +1,5 @@
 import { http } from '@/utils/request'
-import { type Id, type Page, type Post } from './records'
+import type { Id, Page, Post } from './records'
 
 /** Totals of a period: fans gained minus lost, views, comments, likes, favourites, homepage visits. */
 export interface CreatorStats {

@@ -1,13 +1,6 @@
 import type { BoothForm, TicketVisitor } from '#shared/booking'
 import { http, type RequestOptions } from '@/utils/request'
-import {
-  type Exhibition,
-  type Id,
-  type Review,
-  type ReviewPage,
-  type ReviewQuery,
-  type Visibility,
-} from './records'
+import type { Exhibition, Id, Review, ReviewPage, ReviewQuery, Visibility } from './records'
 
 export interface ExhibitionDetail extends Visibility {
   lordid: number

@@ -1,13 +1,13 @@
 import { http, type RequestOptions } from '@/utils/request'
-import {
-  type CreatedOrder,
-  type OwnProduct,
-  type ProductOrderDetail,
-  type SavedProduct,
-  type ProductSku,
-  type GroupTourProduct,
+import type {
+  CreatedOrder,
+  OwnProduct,
+  ProductOrderDetail,
+  SavedProduct,
+  ProductSku,
+  GroupTourProduct,
 } from './products'
-import { type Id, type ReviewPage, type ReviewQuery } from './records'
+import type { Id, ReviewPage, ReviewQuery } from './records'
 
 /** "/open/group": group tours. */
 export const groupApi = {

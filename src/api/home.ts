@@ -1,5 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { type Comment, type Id, type Page, type Post, type PostDetail } from './records'
+import type { Comment, Id, Page, Post, PostDetail } from './records'
 
 export interface FeedQuery {
   /** Page, starts at 0. */

@@ -1,7 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { signListImages } from '@/utils/media/signedUrl'
 import type { NoticeType } from '#shared/messages'
-import { type Id } from './records'
+import type { Id } from './records'
 import { countUnreadNotices } from './unread'
 
 export interface NoticeItem {

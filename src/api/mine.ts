@@ -2,7 +2,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
 import { ownZone } from '@/utils/text/momentText'
-import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
+import type { Activity, Exhibition, Id, Page, Post, Product } from './records'
 
 /** Kinds of entries in the user's drafts, favourites and history. Each has its own tab. */
 export type OwnItemKind = 'work' | 'zhan' | 'product' | 'activity'

@@ -1,6 +1,6 @@
 import { http } from '@/utils/request'
 import type { SaveVersionFields } from './publishing'
-import { type Id, type Page, type Product, type Review } from './records'
+import type { Id, Page, Product, Review } from './records'
 
 export interface SavedProduct {
   id: number

@@ -1,6 +1,6 @@
 import { http } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
-import { type Activity, type Id, type Page } from './records'
+import type { Activity, Id, Page } from './records'
 
 /** A product (tour or visa service) or an exhibition. */
 export type ListingType = 'shangpin' | 'zhan'

@@ -1,13 +1,5 @@
 import { http } from '@/utils/request'
-import {
-  type Activity,
-  type Exhibition,
-  type Page,
-  type Post,
-  type Product,
-  type Topic,
-  type User,
-} from './records'
+import type { Activity, Exhibition, Page, Post, Product, Topic, User } from './records'
 
 export type SearchResult = Post | Exhibition | Product | Activity
 

@@ -1,5 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { type Id, type Page, type User } from './records'
+import type { Id, Page, User } from './records'
 
 /** A user's public profile. Hidden fields are empty. */
 export interface PublicUserRecord {

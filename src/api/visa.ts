@@ -1,13 +1,13 @@
 import { http, type RequestOptions } from '@/utils/request'
-import {
-  type CreatedOrder,
-  type OwnProduct,
-  type ProductOrderDetail,
-  type SavedProduct,
-  type ProductSku,
-  type VisaProduct,
+import type {
+  CreatedOrder,
+  OwnProduct,
+  ProductOrderDetail,
+  SavedProduct,
+  ProductSku,
+  VisaProduct,
 } from './products'
-import { type Id, type ReviewPage, type ReviewQuery } from './records'
+import type { Id, ReviewPage, ReviewQuery } from './records'
 
 /** "/open/visa": visa services. */
 export const visaApi = {

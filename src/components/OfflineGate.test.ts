@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type defineComponent } from 'vue'
+import type { defineComponent } from 'vue'
 import { PlatformError } from '@/platform/errors'
 import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'

@@ -9,7 +9,7 @@ import { findFile } from '../files/files'
 import { removeLeftovers } from '../leftovers'
 import { memberIds, ownChat } from './chats'
 import { shownCard } from './shareCards'
-import { type MessageRow } from './messages'
+import type { MessageRow } from './messages'
 import { MESSAGE_VISIBLE } from './visibility'
 
 const RECALL_WINDOW_MS = 90_000

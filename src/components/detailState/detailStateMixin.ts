@@ -2,7 +2,8 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { auth } from '@/utils/auth'
 import type { ReloadingPage } from '@/utils/offline/onReconnect'
-import { type DetailStateContent, type DetailStateType, stateFromError } from './states'
+import type { DetailStateContent, DetailStateType } from './presets'
+import { stateFromError } from './states'
 
 const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 

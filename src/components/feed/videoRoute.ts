@@ -1,5 +1,5 @@
 import { homeApi } from '@/api/home'
-import { type Id, type PostDetail } from '@/api/records'
+import type { Id, PostDetail } from '@/api/records'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
 import { pageUrl, type PageUrl } from '@/platform/navigation'

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import type { PagePath } from '@/platform/navigation'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { getUserInfo } from '@/utils/login/session'
-import { type ShareInfo } from '@/utils/sharer'
+import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink, type ShareKind } from '@/utils/sharer/links'
 import { clientConfig } from '@/utils/clientConfig'
 

@@ -1,9 +1,9 @@
 import { chatApi } from '@/api/chat'
 import { userApi } from '@/api/user'
-import { type Id, type User } from '@/api/records'
+import type { Id, User } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { resolveAvatar } from '@/utils/media/avatar'
-import { type ShareCardMessage } from '@/utils/sharer/cards'
+import type { ShareCardMessage } from '@/utils/sharer/cards'
 
 /** A fan (follower) of the user, to share with. */
 export interface ShareFriend {

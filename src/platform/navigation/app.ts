@@ -13,7 +13,6 @@ import { focusDirective } from '../elements/focus'
 import { blockTapsDirective } from '../elements/blockTaps'
 import { longPressDirective } from '../elements/longPress'
 import { undoKeyboardScroll } from '../keyboard'
-import { emulateTouch } from '../touchEmulation'
 import * as runtime from '../runtime'
 import { patchResizeObserver } from '../resizeObserverPatch'
 import { closeLayersOnEscape } from '../systemBack'
@@ -38,7 +37,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
   patchResizeObserver()
   installDoubleTapGuard()
-  emulateTouch()
+  emulateTouchForMouse()
   closeLayersOnEscape()
   undoKeyboardScroll()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
@@ -60,6 +59,22 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
     },
   })
   return app
+}
+
+/** Loads the touch emulation when a mouse first moves over the app: phones never need it. */
+function emulateTouchForMouse(): void {
+  const onPointer = async ({ pointerType }: PointerEvent) => {
+    if (pointerType !== 'mouse') return
+
+    removeEventListener('pointerover', onPointer)
+    try {
+      const { emulateTouch } = await import('../touchEmulation')
+      emulateTouch()
+    } catch {
+      addEventListener('pointerover', onPointer) // the next move tries again
+    }
+  }
+  addEventListener('pointerover', onPointer)
 }
 
 /** Treats a page in the address bar as a deep link: the app decides whether to open it. */

@@ -1,4 +1,4 @@
-import { type CanvasTool } from '@/platform/canvas'
+import type { CanvasTool } from '@/platform/canvas'
 import { graphemesOf } from '#shared/characters'
 import { withTimeout } from '@/utils/withTimeout'
 

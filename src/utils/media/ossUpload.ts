@@ -1,5 +1,5 @@
-import { type UploadedFile } from '@/api/file'
-import { type PlatformError } from '@/platform/errors'
+import type { UploadedFile } from '@/api/file'
+import type { PlatformError } from '@/platform/errors'
 import * as network from '@/platform/network'
 import { logger } from '../logger'
 import { randomId } from '../randomId'

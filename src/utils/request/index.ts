@@ -12,7 +12,7 @@ import { restartIfAccountChanged } from '@/utils/login/accountSwitch'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { isQuiet, hasInlineErrors } from './inlineErrors'
 import { readReply, type Sent, wantsToast } from './reply'
-import { type ApiResponse, type RequestOptions } from './types'
+import type { ApiResponse, RequestOptions } from './types'
 import { upload } from './upload'
 
 export { withInlineErrors, quietly } from './inlineErrors'

@@ -1,6 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import { type HttpReply } from '@/platform/network'
+import type { HttpReply } from '@/platform/network'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 import { markAsShown } from './showFailure'

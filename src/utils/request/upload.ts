@@ -1,5 +1,5 @@
 import * as dialogs from '@/platform/dialogs'
-import { type HttpReply } from '@/platform/network'
+import type { HttpReply } from '@/platform/network'
 import * as transfers from '@/platform/transfers'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
@@ -8,7 +8,7 @@ import { markAsShown } from './showFailure'
 import { restartIfAccountChanged } from '@/utils/login/accountSwitch'
 import { getToken } from '@/utils/login/session'
 import { isLoginInvalid, isSuccess, toApiError } from './reply'
-import { type ApiResponse, type RequestOptions } from './types'
+import type { ApiResponse, RequestOptions } from './types'
 
 /** Aborts an upload that makes no progress for this long. */
 const STALL_TIMEOUT_MS = 120_000

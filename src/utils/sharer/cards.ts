@@ -1,6 +1,6 @@
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import { DEFAULT_SHARE_THUMB } from '../media/mediaUrl'
-import { type ShareInfo } from '.'
+import type { ShareInfo } from '.'
 
 export interface ShareCardMessage {
   content: string

@@ -1,4 +1,4 @@
-import { type Id } from '@/api/records'
+import type { Id } from '@/api/records'
 import { clientConfig } from '../clientConfig'
 
 const CONTENT_PATHS = {

@@ -1,4 +1,4 @@
-import { type Art } from './art'
+import type { Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 import { anyFace, drawFace, type Face } from './faces'
 import { drawHall, type HallLook } from './hall'

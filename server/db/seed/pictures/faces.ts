@@ -1,7 +1,7 @@
-import { type Art } from './art'
+import type { Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 import { SKINS } from './people'
-import { type Random } from './random'
+import type { Random } from './random'
 
 const HAIR = [
   '#1f1a22',

@@ -1,4 +1,4 @@
-import { type Art } from './art'
+import type { Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 import { Space, type Spot } from './space'
 import { drawPerson, drawStand } from './stand'

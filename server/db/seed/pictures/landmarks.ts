@@ -1,4 +1,4 @@
-import { type Art, type Point } from './art'
+import type { Art, Point } from './art'
 
 /** Colours of a building at a time of day. */
 export interface Facade {

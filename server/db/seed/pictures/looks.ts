@@ -1,8 +1,8 @@
-import { type BoothLook, type StageLook } from './events'
+import type { BoothLook, StageLook } from './events'
 import * as props from './props'
-import { type StillLife } from './studio'
+import type { StillLife } from './studio'
 import * as table from './tabletop'
-import { type Tabletop } from './tabletop'
+import type { Tabletop } from './tabletop'
 
 export const BOOTHS = {
   furniture: {

@@ -1,4 +1,4 @@
-import { type Art, type Point } from './art'
+import type { Art, Point } from './art'
 import { darken, lighten, mix } from './colour'
 import { type LightName, LIGHTS } from './light'
 import { drawSky } from './skyline'

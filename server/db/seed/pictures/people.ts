@@ -1,6 +1,6 @@
-import { type Art, type Point } from './art'
+import type { Art, Point } from './art'
 import { clear, darken, lighten, mix } from './colour'
-import { type Random } from './random'
+import type { Random } from './random'
 
 export const SKINS = ['#f3cdb0', '#eab98f', '#e0a67c', '#c98b62', '#f7d9c4', '#8d5a3b', '#5e3a26']
 const HAIR = [

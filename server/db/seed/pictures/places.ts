@@ -1,4 +1,4 @@
-import { type Art } from './art'
+import type { Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 import { drawBulbs } from './events'
 import { type Light, type LightName, LIGHTS } from './light'

@@ -1,4 +1,4 @@
-import { type Art } from './art'
+import type { Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 import { drawWindows, type Facade, type Landmark } from './landmarks'
 import * as sights from './landmarks'

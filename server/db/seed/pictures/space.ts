@@ -1,4 +1,4 @@
-import { type Art, type Point } from './art'
+import type { Art, Point } from './art'
 import { mix } from './colour'
 
 /** Metres: to the right, up, and away from the viewer. */

@@ -1,7 +1,7 @@
 import { clear, darken, lighten } from './colour'
 import { drawFigure, someone } from './people'
 import * as props from './props'
-import { type Space, type Spot } from './space'
+import type { Space, Spot } from './space'
 
 const GOODS = [
   props.plant,

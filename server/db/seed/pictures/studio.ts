@@ -1,6 +1,6 @@
-import { type Art, type Point } from './art'
+import type { Art, Point } from './art'
 import { clear, darken, lighten, mix } from './colour'
-import { type Prop } from './props'
+import type { Prop } from './props'
 
 export interface StillLife {
   wall: string

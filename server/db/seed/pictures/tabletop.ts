@@ -1,4 +1,4 @@
-import { type Art } from './art'
+import type { Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 
 /** An object seen from above, about 100 units wide, with its centre at the origin. */

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
-import { type PostPlaceholder } from '@/components/feed/postPlaceholder'
+import type { PostPlaceholder } from '@/components/feed/postPlaceholder'
 import { hasToggledSince, stateAfterToggle } from '@/components/marks/toggleMark'
 import type { LordInteraction } from '@/utils/marks/listInteractionState'
 import { currentUserId } from '@/utils/login/session'

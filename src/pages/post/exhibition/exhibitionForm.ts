@@ -4,7 +4,7 @@ import type { PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
 import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import { type ExhibitionNumbers, NUMERIC_FIELDS } from '#shared/exhibitionForm'
-import { type ListingFields } from '../listing/listingFormMixin'
+import type { ListingFields } from '../listing/listingFormMixin'
 import { defaultOptions, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 interface NumberField {

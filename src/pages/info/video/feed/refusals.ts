@@ -1,4 +1,5 @@
-import { checkVisibility, type DetailStateType, stateFromError } from '@/components/detailState/states'
+import type { DetailStateType } from '@/components/detailState/presets'
+import { checkVisibility, stateFromError } from '@/components/detailState/states'
 import { isLoggedIn } from '@/utils/login/session'
 import type { VideoDetail } from './videoDetail'
 
