@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#shared/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { addMark, addUser } from '../../db/seed/insert'
 import { startServer, type TestUser } from '../../testing'
 
@@ -187,6 +187,109 @@ test.each([0, 1])(
   },
 )
 
+/** A private group, and a chat in which "host" may post an invitation to it. */
+async function invitationToGroup() {
+  const { clock, context, user } = await startServer()
+  const [host, member, reader, late] = [user(), user(), user(), user()]
+  const addGroup = (name: string, members: TestUser[]) => {
+    const chat = context.db.insert('chats', { kind: 'group', name, owner_id: host.id, created_at: 0 })
+    for (const { id } of members)
+      context.db.insert('members', {
+        chat_id: chat,
+        user_id: id,
+        role: Number(id !== host.id) * 2,
+        joined_at: 0,
+      })
+    return chat
+  }
+  const [groupId, hall] = [
+    addGroup('上海展|布展组', [host, member]),
+    addGroup('大厅', [host, member, reader]),
+  ]
+  const send = async (from: TestUser) => {
+    const form = { sessionId: hall, messageType: 6, content: `上海展｜布展组|${groupId}` }
+    return (await from.post('/open/chat/send', form)).code
+  }
+  const enterHall = ({ id }: TestUser) =>
+    context.db.insert('members', { chat_id: hall, user_id: id, joined_at: clock.now })
+  const join = async (who: TestUser) => (await who.post('/open/chat/join', { groupId })).code
+  const quit = (who: TestUser) => who.post('/open/chat/quit', { groupId })
+  return { clock, host, member, reader, late, groupId, send, enterHall, join, quit }
+}
+
+type Invitation = Awaited<ReturnType<typeof invitationToGroup>>
+
+test.each<{ what: string; joins: boolean; act: (invitation: Invitation) => Promise<TestUser> }>([
+  {
+    what: 'a reader of the invitation, six days later',
+    joins: true,
+    async act({ clock, host, reader, send }) {
+      await send(host)
+      clock.now += 6 * DAY_MS
+      return reader
+    },
+  },
+  {
+    what: 'a reader of the invitation, eight days later',
+    joins: false,
+    async act({ clock, host, reader, send }) {
+      await send(host)
+      clock.now += 8 * DAY_MS
+      return reader
+    },
+  },
+  {
+    what: 'someone who joined the chat after the invitation',
+    joins: false,
+    async act({ clock, host, late, send, enterHall }) {
+      await send(host)
+      clock.now += 1
+      enterHall(late)
+      return late
+    },
+  },
+  {
+    what: 'a reader, after the sender has left the group',
+    joins: false,
+    async act({ member, reader, send, quit }) {
+      await send(member)
+      await quit(member)
+      return reader
+    },
+  },
+  {
+    what: 'a former member, with their own invitation',
+    joins: false,
+    async act({ member, send, quit }) {
+      await send(member)
+      await quit(member)
+      return member
+    },
+  },
+  {
+    what: 'a former member who was invited by someone else',
+    joins: true,
+    async act({ host, member, send, quit }) {
+      await send(host)
+      await quit(member)
+      return member
+    },
+  },
+])('$what can join a private group: $joins', async ({ joins, act }) => {
+  const invitation = await invitationToGroup()
+  const who = await act(invitation)
+  expect(await invitation.join(who)).toBe(joins ? 0 : 460)
+})
+
+test('the invitation to a group names it and its id, also if the name contains the separator "|"', async () => {
+  const { groupId, owner, fan } = await groupOfThree()
+  await owner.postJson('/open/chat/group/manage', { sessionId: groupId, sessionName: '上海展|布展|组' })
+  await owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id })
+  const [{ sessionId }] = (await fan.get('/open/chat/sessions')).data.list
+  const [{ content }] = (await fan.get('/open/chat/messages', { sessionId })).data
+  expect(content).toBe(`上海展｜布展｜组|${groupId}`)
+})
+
 test('other requests are answered while hundreds of users are invited', async () => {
   const { context, groupId, owner, member } = await groupOfThree()
   const fans = Array.from({ length: 300 }, () => addUser(context))
@@ -367,4 +470,77 @@ test('a newly joined group is listed before older conversations, although it is 
   const sessions: { sessionId: number; timestamp: number }[] = (await me.get('/open/chat/sessions')).data.list
   const byTime = sessions.toSorted((a, b) => b.timestamp - a.timestamp)
   expect(byTime.map((session) => session.sessionId)).toEqual([sessionId, chat])
+})
+
+test('the organiser of an activity can always return to its group, and begins it anew after it has ended', async () => {
+  const { context, clock, user } = await startServer()
+  const [organiser, guest, stranger] = [user(), user(), user()]
+  const form = { title: '茶会', startTime: '2026-03-11 15:00', statusId: 1, feeType: 1, feeAmount: 99 }
+  const { data: id } = await organiser.post('/open/api/activity/save', form)
+  const groupOf = async (who: TestUser) =>
+    (await who.get(`/open/api/activity/detail/${id}`)).data.chatGroupId as number
+  const groupId = await groupOf(organiser)
+  const order = { no: '1', kind: 'signup', content_id: id, seller_id: organiser.id, qty: 1, status: 'open' }
+  context.db.insert('orders', { ...order, buyer_id: guest.id, created_at: 0 })
+  const join = async (who: TestUser) => (await who.post('/open/chat/join', { groupId })).code
+  const quit = (who: TestUser) => who.post('/open/chat/quit', { groupId })
+  const roles = async () =>
+    (await organiser.get('/open/chat/group/members', { groupId })).data.map(
+      ({ userId, role }: { userId: number; role: number }) => [userId, role],
+    )
+
+  expect([await join(guest), await join(stranger)]).toEqual([0, 460])
+  await quit(organiser)
+  expect(await join(organiser)).toBe(0)
+  expect(await roles()).toEqual([
+    [organiser.id, 0],
+    [guest.id, 1],
+  ])
+
+  await organiser.post('/open/chat/send', { sessionId: groupId, content: '旧消息' })
+  for (const who of [organiser, guest]) await quit(who)
+  expect([await groupOf(guest), await join(guest)]).toEqual([null, 404])
+  clock.now += 1000
+  expect([await groupOf(organiser), await join(organiser)]).toEqual([groupId, 0])
+  expect(await roles()).toEqual([[organiser.id, 0]])
+  expect((await organiser.get('/open/chat/messages', { sessionId: groupId })).data).toEqual([])
+  expect([await groupOf(guest), await join(guest)]).toEqual([groupId, 0])
+})
+
+test('a user whom the owner has blocked can neither join the group nor write in it', async () => {
+  const { context, user } = await startServer()
+  const [owner, member, late] = [user(), user(), user()]
+  const { sessionId } = (await owner.post('/open/chat/group', { name: '观展', isPublic: 1 })).data
+  const join = async (who: TestUser) => (await who.post('/open/chat/join', { groupId: sessionId })).code
+  const write = async (who: TestUser) =>
+    (await who.post('/open/chat/send', { sessionId, content: '你好' })).code
+  expect([await join(member), await write(member)]).toEqual([0, 0])
+
+  for (const blocked of [member, late]) addMark(context, owner.id, 'block', blocked.id)
+  expect([await join(late), await write(member)]).toEqual([460, 460])
+})
+
+test('messages of a blocked user in a shared group are neither shown, quoted nor counted', async () => {
+  const { groupId: sessionId, owner, admin, member } = await groupOfThree()
+  const send = async (from: TestUser, content: string, quoteId = 0) =>
+    (await from.post('/open/chat/send', { sessionId, content, quoteId })).data.messageId as number
+  const seenBy = async (who: TestUser) => {
+    const [{ msg, unreadCount }] = (await who.get('/open/chat/sessions')).data.list
+    const { data } = await who.get('/open/chat/messages', { sessionId })
+    const texts = data.map(({ content, quoteContent = '' }: Record<string, string>) => content + quoteContent)
+    return { msg, unreadCount, texts: texts.slice(0, 2) }
+  }
+  await send(admin, '早')
+  await member.post('/open/mine/blacklist/add', { blockedUserId: admin.id })
+  const rude = await send(admin, '粗话')
+  expect(await seenBy(member)).toMatchObject({
+    msg: '小舟：早',
+    unreadCount: 1,
+    texts: ['早', '小舟创建了群聊'],
+  })
+  expect(await seenBy(owner)).toMatchObject({ unreadCount: 2, texts: ['粗话', '早'] })
+
+  await send(owner, '别这样', rude)
+  expect(await seenBy(member)).toMatchObject({ unreadCount: 1, texts: ['别这样', '早'] })
+  expect((await seenBy(admin)).texts).toEqual(['别这样粗话', '粗话'])
 })

@@ -65,7 +65,10 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     deadlineAt: parseTime(facts.deadline ?? '', row.zone),
     iWished: hasMark(context, me, 'collect', id),
     isJoined: hasJoined(context, me, id),
-    chatGroupId: db.value('SELECT id FROM chats WHERE content_id = ? AND closed_at IS NULL', id) ?? null,
+    // The organiser can begin a group anew that was closed.
+    chatGroupId:
+      db.value('SELECT id FROM chats WHERE content_id = ? AND (closed_at IS NULL OR ?)', id, Number(isOwn)) ??
+      null,
     isFollow: hasMark(context, me, 'follow', row.user_id),
     cancelPolicy: facts.cancelPolicy ?? '',
     disclaimer: facts.disclaimer ?? '',

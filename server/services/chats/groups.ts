@@ -4,9 +4,9 @@ import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { friendsAmong } from '../accounts/people'
 import { DELETED_NAME, findUser } from '../accounts/users'
-import { hasMark } from '../content/marks'
-import { type ChatRow, GROUP_GONE, isMember, memberIds, ownChat, REMOVED_FROM_GROUP } from './chats'
+import { type ChatRow, GROUP_GONE, isMember, memberIds, ownChat } from './chats'
 import { groupPicture } from './groupPicture'
+import { followsOwner, isInvited, isOrganiser, requireJoinRight } from './groupRights'
 
 const MAX_MEMBERS_SHOWN = 1000
 
@@ -124,57 +124,34 @@ export function pushGroupUpdate(context: Context, groupId: number): void {
     context.pushFrame(member, { type: 'group', sessionId: groupId })
 }
 
-/** New members don't see earlier messages. */
+/** New members don't see earlier messages. The organiser of an activity can always return to its group. */
 export function joinGroup(context: Context, userId: number, groupId: number): void {
   const { db, now } = context
-  const group = existingGroup(context, groupId)
-  if (isMember(context, userId, groupId)) return
-  if (group.need_follow && !followsOwner(context, userId, group)) fail(460, '需要先关注群主才能加入群聊')
-  const removedAt = db.value(
-    'SELECT left_at FROM members WHERE chat_id = ? AND user_id = ? AND removed = 1',
-    groupId,
-    userId,
-  )
-  if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt)) fail(460, REMOVED_FROM_GROUP)
-  if (!removedAt && !group.open && !isInvited(context, userId, group))
-    fail(460, group.content_id ? '报名活动后才能加入该群聊' : '该群聊需要邀请才能加入')
+  const group = db.get<ChatRow>("SELECT * FROM chats WHERE id = ? AND kind = 'group'", groupId)
+  const isOwnActivity = group !== undefined && isOrganiser(context, userId, group)
+  if (!group || (group.closed_at && !isOwnActivity)) return fail(404, GROUP_GONE)
+  if (!group.closed_at && isMember(context, userId, groupId)) return
+  if (!isOwnActivity) requireJoinRight(context, userId, group)
 
-  db.run(
-    `INSERT INTO members(chat_id, user_id, joined_at, clear_id, read_id)
-       SELECT :groupId, :userId, :now, last, last
-       FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :groupId) WHERE true
-     ON CONFLICT(chat_id, user_id) DO UPDATE SET joined_at = excluded.joined_at, clear_id = excluded.clear_id,
-       read_id = excluded.read_id, left_at = NULL, removed = 0, role = ${GROUP_ROLE.member}, hidden = 0, unread = 0`,
-    { groupId, userId, now: now() },
-  )
+  db.transaction(() => {
+    if (isOwnActivity) takeOverGroup(context, userId, group)
+    db.run(
+      `INSERT INTO members(chat_id, user_id, role, joined_at, clear_id, read_id)
+         SELECT :groupId, :userId, :role, :now, last, last
+         FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :groupId) WHERE true
+       ON CONFLICT(chat_id, user_id) DO UPDATE SET joined_at = excluded.joined_at, clear_id = excluded.clear_id,
+         read_id = excluded.read_id, left_at = NULL, removed = 0, role = excluded.role, hidden = 0, unread = 0`,
+      { groupId, userId, role: isOwnActivity ? GROUP_ROLE.owner : GROUP_ROLE.member, now: now() },
+    )
+  })
   pushGroupUpdate(context, groupId)
 }
 
-const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>
-  owner_id === userId || hasMark(context, userId, 'follow', owner_id ?? 0)
-
-const INVITATION = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :userId
-  WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
-
-/** Whether the owner or an administrator has invited the user since their removal. */
-const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, removedAt: number): boolean =>
-  db.value(
-    `${INVITATION} AND x.created_at > :removedAt AND EXISTS(SELECT 1 FROM members
-       WHERE chat_id = :groupId AND user_id = x.user_id AND role < ${GROUP_ROLE.member} AND left_at IS NULL)`,
-    { userId, groupId, removedAt },
-  ) === 1
-
-/** Whether the user has an invitation, or a ticket for the activity that the group belongs to. */
-function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
-  const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
-    AND status IN ('open', 'used', 'done')`
-  return (
-    db.value(`${INVITATION} UNION ALL ${signUp}`, {
-      userId,
-      groupId: group.id,
-      contentId: group.content_id,
-    }) === 1
-  )
+/** Makes a returning organiser the owner again. A group that was closed begins anew, without its earlier members. */
+function takeOverGroup({ db, now }: Context, userId: number, { id, closed_at }: ChatRow): void {
+  if (closed_at) db.run('UPDATE members SET left_at = ? WHERE chat_id = ? AND left_at IS NULL', now(), id)
+  db.run('UPDATE members SET role = ? WHERE chat_id = ? AND role = ?', GROUP_ROLE.admin, id, GROUP_ROLE.owner)
+  db.run('UPDATE chats SET owner_id = ?, closed_at = NULL WHERE id = ?', userId, id)
 }
 
 /**

@@ -27,6 +27,7 @@ interface ListedMessage extends MessageRow {
   quoted_type: number | null
   quoted_content: string | null
   quoted_recalled_at: number | null
+  quoted_is_blocked: number
 }
 
 export interface HistoryPage {
@@ -56,7 +57,10 @@ export function readMessages(
     .all<ListedMessage>(
       `SELECT x.*, u.nickname, u.avatar, f.width, f.height,
          q.user_id AS quoted_by, w.nickname AS quoted_name, q.type AS quoted_type, q.content AS quoted_content,
-         q.recalled_at AS quoted_recalled_at
+         q.recalled_at AS quoted_recalled_at,
+         EXISTS(SELECT 1 FROM marks WHERE user_id = m.user_id AND kind = 'hide' AND target_id = q.id)
+           AND EXISTS(SELECT 1 FROM marks WHERE user_id = m.user_id AND kind = 'block' AND target_id = q.user_id)
+           AS quoted_is_blocked
        FROM members m CROSS JOIN messages x ON x.chat_id = m.chat_id
        JOIN users u ON u.id = x.user_id
        LEFT JOIN files f ON f.key = x.media
@@ -121,7 +125,7 @@ function sizeOf(context: Context, { type, width, height, media }: ListedMessage)
 
 function quoteOf(message: ListedMessage, viewer: number) {
   const { quote_id, quoted_by, quoted_name, quoted_type, quoted_content, quoted_recalled_at } = message
-  if (!quote_id || quoted_type === null) return {}
+  if (!quote_id || quoted_type === null || message.quoted_is_blocked) return {}
   return {
     quoteId: quote_id,
     quoteSender: quoted_by === viewer ? '我' : (quoted_name ?? ''),

@@ -4,6 +4,7 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { isMember, memberIds, ownChat, requireMessagingAllowed } from './chats'
 import { findFile } from '../files/files'
+import { isBlockedByOwner } from './groupRights'
 import { deletedContent, deletedCard, storedCard } from './shareCards'
 import { MESSAGE_VISIBLE } from './visibility'
 
@@ -65,6 +66,7 @@ export function sendMessage(
 
   const others = memberIds(context, chatId).filter((member) => member !== userId)
   if (chat.kind === 'user') others.forEach((other) => requireMessagingAllowed(context, userId, other))
+  else if (isBlockedByOwner(context, userId, chat)) fail(460, '群主已拒收你的消息')
   const checked = checkMessage(context, userId, message)
   const { sent, blockers } = db.transaction(() => {
     const id = db.insert('messages', {
@@ -75,18 +77,18 @@ export function sendMessage(
       client_id: clientId,
       created_at: now(),
     })
+    const blockers = hideFromBlockers(context, id)
     db.run(
       `UPDATE members SET hidden = 0, unread = unread + 1
-       WHERE chat_id = ? AND user_id <> ? AND block = 0 AND left_at IS NULL`,
+       WHERE chat_id = ? AND user_id <> ? AND left_at IS NULL
+         AND user_id NOT IN (SELECT value FROM json_each(?))`,
       chatId,
       userId,
+      JSON.stringify(blockers),
     )
     // Sending doesn't mark the chat as read: users can also send from pages that don't show it.
     db.run('UPDATE members SET hidden = 0 WHERE chat_id = ? AND user_id = ?', chatId, userId)
-    return {
-      sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!,
-      blockers: hideFromBlockers(context, id),
-    }
+    return { sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!, blockers }
   })
 
   pushFrame(userId, { type: 'message', sessionId: chatId })
@@ -143,13 +145,14 @@ const visibleQuoteId = ({ db }: Context, userId: number, chatId: number, quoteId
     chatId,
   ) ?? null
 
-/** Hides a message from members who have blocked the chat, even if they unblock it later. */
+/** Hides a message from members who have blocked the chat or its sender, even if they unblock them later. */
 function hideFromBlockers({ db, now }: Context, messageId: number): number[] {
   return db
     .all<{ user_id: number }>(
       `INSERT INTO marks(user_id, kind, target_id, at)
        SELECT m.user_id, 'hide', x.id, ? FROM messages x JOIN members m ON m.chat_id = x.chat_id
-       WHERE x.id = ? AND m.block = 1 AND m.user_id <> x.user_id RETURNING user_id`,
+       WHERE x.id = ? AND m.user_id <> x.user_id AND (m.block = 1 OR
+         m.user_id IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = x.user_id)) RETURNING user_id`,
       now(),
       messageId,
     )

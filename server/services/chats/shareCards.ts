@@ -27,10 +27,14 @@ export function storedCard(context: Context, sender: number, type: number, card:
 /** Adds people's current names and avatars to a stored card. */
 export function shownCard(context: Context, type: number, card: Card): Card {
   if (type === MESSAGE.share) return { ...card, content: withAuthor(context, card.content) }
+  if (type === MESSAGE.invitation) return { ...card, content: withPlainName(card.content) }
   const person = type === MESSAGE.contact && personOf(context, /^\|(\d+)$/.exec(card.content)?.[1])
   if (!person) return card
   return { content: person.nickname.replaceAll('|', '｜') + card.content, media: person.avatar }
 }
+
+/** Replaces "|" in the group's name of an invitation ("name|groupId"), because it separates the parts. */
+const withPlainName = (content: string): string => content.replace(/\|(?=.*\|)/gs, '｜')
 
 /** Only stores the author if the sender can see the post: a forged card must not reveal them. */
 function withAuthorId(context: Context, sender: number, content: string): string {
