@@ -1,10 +1,11 @@
 import { finishOrder } from '../services/orders/dueOrders'
-import { openOrders, applyTransition } from '../services/orders/transitions'
+import { payOrder } from '../services/orders/payments'
+import { openOrders, refundByOperator } from '../services/orders/transitions'
 import { recordCommand, type Commands, listCommand } from './command'
 
 export const orders: Commands = {
   orders: listCommand(openOrders),
-  pay: recordCommand((context, id) => applyTransition(context, id, 'pay')),
+  pay: recordCommand(payOrder),
   finish: recordCommand(finishOrder),
-  refund: recordCommand((context, id) => applyTransition(context, id, 'refund')),
+  refund: recordCommand(refundByOperator),
 }

@@ -179,6 +179,7 @@ CREATE TABLE content(                  -- content of all kinds shares one id spa
   stars INT NOT NULL DEFAULT 0,
   sold INT NOT NULL DEFAULT 0,
   zone TEXT,
+  told TEXT,
   UNIQUE(user_id, client_id)
 );
 CREATE INDEX activities_ahead ON content(end_at, start_at, city, lat, lng, cat_id, collects, data ->> 'tags', user_id, zone)
@@ -476,7 +477,8 @@ CREATE TABLE notices(
   created_at INT NOT NULL,
   read_at INT,
   told_id INT REFERENCES comments,
-  about_id INT
+  about_id INT,
+  title TEXT
 );
 CREATE INDEX notices_a ON notices(user_id, actor_id, type);
 CREATE INDEX notices_about ON notices(about_id);
@@ -513,6 +515,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   travel TEXT,
   moved INT NOT NULL DEFAULT 0,
   buyer_gone INT NOT NULL DEFAULT 0,
+  expired INT NOT NULL DEFAULT 0,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

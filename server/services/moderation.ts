@@ -3,10 +3,13 @@ import { NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { endSessions } from './accounts/sessions'
+import { voidTickets } from './activities/tickets'
 import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
 import { addNotice } from './notices'
+import { resumeOrders } from './orders/calledOff'
+import { notifySellerGone } from './orders/notifyGuests'
 
 const DEFAULT_REASON = '违反用户协议'
 
@@ -49,24 +52,31 @@ export function commentsBelow({ db }: Pick<Context, 'db'>, contentId: number) {
   )
 }
 
-/** Suspends an account: ends all its sessions and blocks new logins. */
+/**
+ * Suspends an account: ends all its sessions and blocks new logins. What it offers is hidden, and the places that it
+ * has taken at others' activities are free again.
+ */
 export function suspendUser(context: Context, userId: number, reason = DEFAULT_REASON): void {
   const { db } = context
   db.transaction(() => {
+    const isNew = db.value('SELECT suspended IS NULL FROM users WHERE id = ?', userId) === 1
     if (!db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', reason, userId))
       fail(404, `there is no user ${userId}`)
     endSessions(context, userId)
+    if (isNew) notifySellerGone(context, userId, 'suspended', true)
   })
+  while (voidTickets(context, userId, 'voidSuspended'));
 }
 
-export function restoreUser({ db }: Context, userId: number): void {
-  if (!db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
+export function restoreUser(context: Context, userId: number): void {
+  if (!context.db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
     fail(404, `no user ${userId} is suspended`)
+  resumeOrders(context, userId)
 }
 
 /** Also sent with system notices turned off, since the author may want to object. */
 const notifyAuthor = (context: Context, user_id: number, content: string): void =>
-  addNotice(context, { user_id, type: NOTICE.system, content }, { isEssential: true })
+  addNotice(context, { user_id, type: NOTICE.system, title: '违规处理', content }, { isEssential: true })
 
 function quote(text: string): string {
   const characters = [...text]

@@ -7,6 +7,7 @@ import { VISIBLE } from './content/content'
 interface NoticeRow {
   id: number
   type: NoticeType
+  title: string | null
   actor_id: number | null
   nickname: string | null
   avatar: string | null
@@ -67,6 +68,7 @@ function noticeItem(notice: NoticeRow) {
   return {
     messageid: notice.id,
     type: notice.type,
+    title: notice.title ?? '',
     content: notice.content || name + (DEFAULT_TEXTS[notice.type] ?? ''),
     addtime: notice.created_at,
     link: notice.link ?? '',

@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
+import type { NoticeTitle } from './noticeTexts'
 
 /** The user setting that turns off a type of notice. */
 const SETTING_OF_TYPE: Partial<Record<NoticeType, string>> = {
@@ -16,6 +17,8 @@ export interface NewNotice {
   /** The receiver. */
   user_id: number
   type: NoticeType
+  /** Heading, in the app's own words: a text by users could pass as a message from the operator. */
+  title?: NoticeTitle
   /** The user whose action caused the notice. */
   actor_id?: number
   /** The receiver's comment that was answered. */

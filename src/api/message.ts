@@ -7,6 +7,8 @@ import { countUnreadNotices } from './unread'
 export interface NoticeItem {
   messageid: number
   type: NoticeType
+  /** Heading in the app's own words; "" for old notices. */
+  title?: string
   content: string
   /** Epoch ms. */
   addtime: number

@@ -11,6 +11,10 @@ export interface OrderRecord
   extends Omit<ProductOrderDetail, DetailField>, Partial<Pick<ProductOrderDetail, DetailField>> {
   /** The seller has refused the latest refund request. */
   isRefundRefused: boolean
+  /** Paid, but the tour or service won't be provided. `statusName` says why. */
+  isCalledOff?: boolean
+  /** A refund can be requested at any time, since the tour was called off or has other dates. */
+  canRefund?: boolean
   /** Paid and not reviewed yet. */
   canReview: boolean
 }

@@ -431,7 +431,7 @@ test('buyers with paid orders are notified when the seller deletes the account',
   await seller.postJson('/open/auth/deleteAccount', { keepContent: false })
   expect((await buyer.get('/open/message/system')).data).toMatchObject([
     {
-      content: '《open》的发布者已注销账号，如需退款请在订单中申请',
+      content: '《open》的发布者已注销账号，已付款的可随时在订单中申请退款，由平台处理',
       link: '/pages/create/orderinfo?orderId=1',
     },
   ])

@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addFile, fileKey } from '../../db/seed/insert'
 import { queueFrame } from '../../services/outbox'
-import { KIND } from '../../services/content/kinds'
+import { KIND, type Kind } from '../../services/content/kinds'
 import { processDueOrders } from '../../services/orders/dueOrders'
+import { payOrder } from '../../services/orders/payments'
+import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
 import { openOrders, applyTransition } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../../testing'
@@ -181,11 +183,124 @@ test('an order keeps its travel dates when the tour changes, and new dates start
   await actAsSeller(seller, friendsOrder, 'aftersale/confirm')
   expect(currentStock()).toBe(3) // places of the old dates are not added to the new ones
 
-  clock.now += 9 * DAY_MS + HOUR_MS
-  expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
-  clock.now += 4 * DAY_MS
+  expect((await buyer.get('/open/message/system')).data[0]).toMatchObject({
+    title: '变更通知',
+    content: expect.stringContaining('《柏林七日》的出行日期改为2026-09-03至2026-09-09。您的订单仍为原日期'),
+  })
+  expect((await other.get('/open/message/system')).data).toEqual([])
+  clock.now += 13 * DAY_MS + HOUR_MS
   processDueOrders(context)
-  expect((await loadOrder()).statusName).toBe('已完成')
+  expect(await loadOrder()).toMatchObject({ statusName: '已完成', canRefund: true })
+  expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('') // they may have agreed on the new dates
+})
+
+const callOffs: [string, string, (server: TestServer, seller: TestUser, id: number) => Promise<unknown>][] = [
+  [
+    'is deleted',
+    '已取消，待退款',
+    (_, seller, productId) => seller.post('/open/qiyehao/products/delete', { productId }),
+  ],
+  [
+    'is removed by the operator',
+    '已取消，待退款',
+    ({ context }, _, id) => takeDownContent(context, id, '虚假宣传'),
+  ],
+  [
+    'loses its seller',
+    '商家已注销',
+    (_, seller) => seller.postJson('/open/auth/deleteAccount', { keepContent: true }),
+  ],
+  [
+    'has a suspended seller',
+    '商家已停用',
+    async ({ context }, { id }) => suspendUser(context, id, '涉嫌诈骗'),
+  ],
+]
+
+test.each(callOffs)(
+  'if a tour %s, its buyers are notified, unpaid orders end, and paid ones stay refundable',
+  async (_name, statusName, callOff) => {
+    const server = await startServer()
+    const { context, clock, user } = server
+    const { seller, id, order } = await startShop(server)
+    const [payer, debtor, late] = [user(), user(), user()]
+    const orderOf = async (buyer: TestUser): Promise<number> => (await order(buyer)).data.orderId
+    const paid = await orderOf(payer)
+    applyTransition(context, paid, 'pay')
+    const expired = await orderOf(late)
+    clock.now += 9 * DAY_MS + HOUR_MS // the tour leaves in less than a day
+    processDueOrders(context)
+    const unpaid = await orderOf(debtor)
+
+    await callOff(server, seller, id)
+    const newest = async (who: TestUser): Promise<string> =>
+      (await who.get('/open/message/system')).data[0].content
+    expect(await newest(payer)).toMatch(/^《柏林七日》.*已付款的可随时在订单中申请退款/)
+    expect(await newest(debtor)).toMatch(/^《柏林七日》.*请勿付款$/)
+    expect((await order(user())).code).not.toBe(0)
+    for (const orderId of [unpaid, expired]) expect(() => payOrder(context, orderId)).toThrow("can't be paid")
+
+    clock.now += 10 * DAY_MS
+    processDueOrders(context)
+    const loadOrder = async () => (await payer.get('/open/mine/order/detail', { orderId: paid })).data
+    expect(await loadOrder()).toMatchObject({ statusId: 1, statusName, isCalledOff: true, canRefund: true })
+    expect((await actAsBuyer(payer, paid, 'refund')).code).toBe(0)
+    applyTransition(context, paid, 'refund')
+    expect((await loadOrder()).statusName).toBe('已退款')
+  },
+)
+
+test('a suspended seller can neither be found nor booked, until the account is restored', async () => {
+  const server = await startServer()
+  const { context, user, guest } = server
+  const { seller, id, order } = await startShop(server)
+  const buyer = user()
+  const { orderId } = (await order(buyer)).data
+  payOrder(context, orderId)
+  const add = (kind: Kind) => addContent(context, { kind, user_id: seller.id, title: '海棠' })
+  const [activity, exhibition, post] = [KIND.activity, KIND.exhibition, KIND.picturePost].map(add)
+  await seller.postJson('/open/chat/group/create', { name: '海棠群', isPublic: 1 })
+
+  const codes = async () => [
+    (await guest.get('/open/user/info', { userId: seller.id })).code,
+    (await guest.get(`/open/api/activity/detail/${activity}`)).code,
+    (await guest.get('/open/exhibition/detail', { id: exhibition })).code,
+    (await guest.get('/open/home/detail', { lordid: post })).code,
+  ]
+  const found = async () => [
+    (await guest.get('/open/durad/pro/group')).data.list.length,
+    (await guest.get('/open/api/search', { keyword: '海棠', type: 0 })).data.list.length,
+    (await buyer.get('/open/api/search/users', { keyword: '海棠' })).data.list.length,
+    (await guest.get(`/open/durad/pro/detail/${id}`)).data.statusid,
+  ]
+  const before = [await codes(), await found()]
+  expect(before).toEqual([
+    [0, 0, 0, 0],
+    [1, 2, 1, 2],
+  ])
+
+  suspendUser(context, seller.id, '涉嫌诈骗')
+  expect(await codes()).toEqual([404, 460, 460, 0])
+  expect(await found()).toEqual([0, 1, 0, 4])
+  restoreUser(context, seller.id)
+  expect([await codes(), await found()]).toEqual(before)
+  expect((await buyer.get('/open/message/system')).data[0].content).toContain('您的订单继续有效')
+  expect((await buyer.get('/open/mine/order/detail', { orderId })).data.statusName).toBe('待出行')
+})
+
+test('a late payment revives an expired order while there are places', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { order, currentStock } = await startShop(server, { seats: 3, stock: 3 })
+  const [first, second] = [(await order(user(), 2)).data.orderId, (await order(user())).data.orderId]
+  clock.now += DAY_MS
+  processDueOrders(context)
+  expect(currentStock()).toBe(3)
+  payOrder(context, first)
+  expect(currentStock()).toBe(1)
+  expect((await order(user())).code).toBe(0)
+  expect(() => payOrder(context, second)).toThrow('its places are taken')
+  expect(() => payOrder(context, first)).toThrow('订单状态已变')
 })
 
 test('buyers waiting for a refund are notified when the seller deletes the account', async () => {

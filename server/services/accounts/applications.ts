@@ -156,6 +156,11 @@ export function reviewApplication(
 
     const { user_id, kind } = db.get<Application>('SELECT * FROM applications WHERE id = ?', id)!
     const { name, page } = APPLICATION_KINDS[kind]
-    notifyReviewed(context, { user_id, content: noticeTexts.verified(name, refusal), link: page })
+    notifyReviewed(context, {
+      user_id,
+      title: '认证结果',
+      content: noticeTexts.verified(name, refusal),
+      link: page,
+    })
   })
 }

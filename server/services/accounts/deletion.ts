@@ -50,7 +50,7 @@ export async function deleteAccount(
       now(),
       userId,
     )
-    notifySellerGone(context, userId, keepContent)
+    notifySellerGone(context, userId, 'sellerGone', keepContent)
     notifyBuyerGone(context, userId)
   })
   await finishDeletion(context, userId)

@@ -1,3 +1,4 @@
+import { fail } from '../../http/reply'
 import { calcMatchScore } from '../cards/matchScore'
 import { specificIdentities } from '#shared/matchSettings'
 import type { Context } from '../../context'
@@ -12,6 +13,7 @@ import { publicVerification, verificationLabel, verifiedCompany } from './verifi
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
   const user = requireExistingUser(db, userId)
+  if (me !== userId && user.suspended) fail(404, '该用户已停用')
   const tags = JSON.parse(user.tags) as string[]
   const { identities, cardVisibleCustom, privacy } = cardSettings(user)
   const verified = publicVerification(db, userId)

@@ -67,7 +67,7 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
   const found = context.db.all<Found>(
     `SELECT u.id, u.created_at AS at FROM
        (SELECT id, fans, industry, created_at FROM users
-        WHERE deleted_at IS NULL AND fans BETWEEN 0 AND 1e12 ORDER BY fans DESC LIMIT ${MAX_CANDIDATES}) u
+        WHERE deleted_at IS NULL AND suspended IS NULL AND fans BETWEEN 0 AND 1e12 ORDER BY fans DESC LIMIT ${MAX_CANDIDATES}) u
      WHERE u.id <> :me
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind IN ('follow', 'block'))
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
@@ -85,7 +85,7 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
 export function searchPeople(context: Context, me: number, word: string, paging: Paging): Page<UserItem> {
   const found = context.db.all<Found>(
     `SELECT u.id, u.created_at AS at FROM users u
-     WHERE u.deleted_at IS NULL
+     WHERE u.deleted_at IS NULL AND u.suspended IS NULL
        AND u.id IN (SELECT rowid FROM (SELECT rowid FROM user_names WHERE user_names MATCH :phrase LIMIT ${MAX_ROWS})
          UNION ALL SELECT id FROM users WHERE username = :word
          UNION ALL SELECT id FROM users WHERE id = :id)

@@ -31,6 +31,8 @@ export interface UserRow {
   settings: string
   card: string
   seen_at: number | null
+  /** Reason for the suspension. */
+  suspended: string | null
   fans: number
   follows: number
 }

@@ -6,7 +6,7 @@ import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { parseTime, timeText } from '../../time'
 import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
-import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/content'
+import { canSee, type ContentRow, firstPicture, isSuspended, VISIBLE } from '../content/content'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
 import { distanceTo, tagsOf } from './activities'
@@ -85,7 +85,7 @@ export function readableActivity(context: Context, me: number, id: number): Cont
   )
   if (!row) return fail(404, '活动不存在或已删除')
   if (row.user_id === me) return row
-  if (row.status === ACTIVITY_STATE.offline) fail(460, '活动已下架')
+  if (row.status === ACTIVITY_STATE.offline || isSuspended(context, id)) fail(460, '活动已下架')
   if (!row.public) fail(460, '活动尚未公开')
   return canSee(context, me, id) ? row : fail(460, '无权查看该活动')
 }

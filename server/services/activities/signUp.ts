@@ -7,7 +7,7 @@ import { timeText } from '../../time'
 import { type ContentRow, firstPicture, linkToContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
-import { addNotice } from '../notices'
+import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireExistingSeller } from '../orders/seller'
@@ -45,9 +45,10 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
 
     // The buyer's own ticket comes last, since the newest one represents them in the list of participants.
     const numbers = registrants.toReversed().map((registrant) => addTicket(context, me, activity, registrant))
-    const notice = {
+    const notice: NewNotice = {
       user_id: activity.user_id,
       type: NOTICE.activity,
+      title: '报名通知',
       actor_id: me,
       content: noticeTexts.signedUp(activity.title, quantity),
       link: linkToContent(activity),

@@ -128,17 +128,21 @@ export function hideTicket(context: Context, me: number, no: string): void {
 }
 
 /**
- * Cancels a batch of a deleted account's tickets for activities that aren't over. Returns whether there may be
- * more.
+ * Cancels a batch of a deleted or suspended account's tickets for activities that aren't over. Returns whether there
+ * may be more.
  */
-export function voidTickets(context: Context, userId: number): boolean {
+export function voidTickets(
+  context: Context,
+  userId: number,
+  transition: 'voidTicket' | 'voidSuspended' = 'voidTicket',
+): boolean {
   const ids = context.db.column<number>(
     `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
      WHERE o.buyer_id = :userId AND o.kind = 'signup' AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
      LIMIT ${BATCH_SIZE}`,
     { userId, now: context.now() },
   )
-  context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, 'voidTicket')))
+  context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, transition)))
   return ids.length === BATCH_SIZE
 }
 

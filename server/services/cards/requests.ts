@@ -9,6 +9,7 @@ import { timeText } from '../../time'
 import { findUser, requireExistingUser, type UserRow } from '../accounts/users'
 import { findPrivateChat, requireMessagingAllowed } from '../chats/chats'
 import { hasMark } from '../content/marks'
+import { named } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { cardFields, ownMatchProfile } from './cardFields'
 import { hasMatched } from './quota'
@@ -175,8 +176,9 @@ function notify(context: Context, me: number, other: number, text: string, link:
   addNotice(context, {
     user_id: other,
     type: NOTICE.system,
+    title: '名片交换',
     actor_id: me,
-    content: `${nickname}${text}`,
+    content: `${named(nickname)}${text}`,
     link,
   })
 }

@@ -90,7 +90,7 @@ function excerptAround(word: string, content: string): string {
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }
 
-/** Finds public groups, and private ones of which the user is a member. */
+/** Finds public groups, except those of suspended users, and private ones of which the user is a member. */
 export function searchGroups(context: Context, me: number, word: string, paging: Paging) {
   if (!word) return pageWithMore([], paging)
   const end = paging.offset + paging.size + 1
@@ -106,6 +106,8 @@ export function searchGroups(context: Context, me: number, word: string, paging:
          WHERE m.user_id = :me AND m.left_at IS NULL AND o.kind = 'group' AND o.closed_at IS NULL
            AND instr(lower(o.name), lower(:word)) ORDER BY o.id DESC LIMIT :end)
      ) found JOIN chats c ON c.id = found.id
+     WHERE NOT EXISTS(SELECT 1 FROM users WHERE id = c.owner_id AND suspended IS NOT NULL)
+       OR EXISTS(SELECT 1 FROM members WHERE chat_id = c.id AND user_id = :me AND left_at IS NULL)
      ORDER BY c.id DESC LIMIT :size OFFSET :offset`,
     { me, word, phrase: bigramPhrase(word), end, size: paging.size + 1, offset: paging.offset },
   )

@@ -8,6 +8,9 @@ export const POSTS: readonly Kind[] = [KIND.question, KIND.exhibition, KIND.pict
 
 export const PRODUCTS: readonly Kind[] = [KIND.groupTour, KIND.visa]
 
+/** The kinds that users book, buy or sign up for. */
+export const OFFERS: readonly Kind[] = [KIND.exhibition, ...PRODUCTS, KIND.activity]
+
 /** The `status` in which content of this kind is public. */
 export function publicStatus(kind: Kind): number {
   if (PRODUCTS.includes(kind)) return PRODUCT_STATE.public

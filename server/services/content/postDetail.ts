@@ -5,7 +5,7 @@ import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { commentCount } from './commentList'
-import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
+import { canSee, type ContentRow, firstPicture, isSuspended, VISIBLE } from './content'
 import { POSTS } from './kinds'
 import { hasMark } from './marks'
 import { postsOf } from './posts'
@@ -26,7 +26,7 @@ export function postDetail(context: Context, me: number, id: number, edited = fa
   const post = (edited && stored.user_id === me && editOf(context, stored)) || stored
 
   const isOwn = post.user_id === me
-  if (!isOwn && post.status === POST_STATE.offline) fail(460, '内容已下架')
+  if (!isOwn && (post.status === POST_STATE.offline || isSuspended(context, id))) fail(460, '内容已下架')
   if (!isOwn && !post.public) fail(404, '内容不存在或已删除')
   if (!isOwn && hasMark(context, post.user_id, 'block', me)) fail(460, '无权查看该内容')
 

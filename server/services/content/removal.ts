@@ -3,7 +3,7 @@ import { fail } from '../../http/reply'
 import { removeLeftovers } from '../leftovers'
 import { notifyCancelled } from '../orders/notifyGuests'
 import type { ContentRow } from './content'
-import { KIND, type Kind } from './kinds'
+import { type Kind, OFFERS } from './kinds'
 
 /** Deletes a user's entry of one of these kinds. Idempotent, since the reply may get lost. */
 export async function removeOwnEntry(
@@ -18,24 +18,23 @@ export async function removeOwnEntry(
 }
 
 /**
- * Deletes a user's entries with their comments and unused files. Guests of events that aren't over are
- * notified.
+ * Deletes a user's entries with their comments and unused files. Guests of events, and buyers of tours and
+ * visa services, are notified if these aren't over.
  */
 export async function removeContent(context: Context, me: number, ids: number[]): Promise<void> {
   const { db, now } = context
   const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'
   const values = { me, ids: JSON.stringify(ids) }
   db.transaction(() => {
-    const booked = db.all<ContentRow>(
-      `SELECT * FROM content
-       WHERE ${own} AND kind IN(${KIND.activity}, ${KIND.exhibition}) AND sold > 0 AND deleted_at IS NULL`,
+    const offers = db.all<ContentRow>(
+      `SELECT * FROM content WHERE ${own} AND kind IN(${OFFERS}) AND deleted_at IS NULL`,
       values,
     )
     db.run(`UPDATE content SET deleted_at = :now WHERE ${own} AND deleted_at IS NULL`, {
       ...values,
       now: now(),
     })
-    for (const row of booked) notifyCancelled(context, row)
+    for (const row of offers) notifyCancelled(context, row)
   })
   await removeLeftovers(context, 'content', ids)
 }

@@ -15,7 +15,7 @@ import { fail } from '../../http/reply'
 import { type ContentRow, firstPicture, linkToContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
-import { addNotice } from '../notices'
+import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { requireExistingSeller } from '../orders/seller'
 import { factsOf } from './detail'
@@ -97,9 +97,10 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
       created_at: now(),
     })
     const what = booking.kind === 'ticket' ? `${booking.qty}张门票` : '展位'
-    const notice = {
+    const notice: NewNotice = {
       user_id: organiser,
       type: NOTICE.system,
+      title: '预订通知',
       actor_id: me,
       content: noticeTexts.booked(title, what),
       link: linkToContent(exhibition),

@@ -151,6 +151,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   requireComplete(stored, { title2, facts: factsOf(stored) })
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
   completePublication(context, id)
+  notifyMoved(context, stored)
 }
 
 /** Takes an exhibition offline, so that it can be edited. */

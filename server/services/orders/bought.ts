@@ -7,6 +7,7 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { PRODUCTS } from '../content/kinds'
 import { type ProductKind, productType } from '../products/lists'
+import { callOffReason } from './calledOff'
 import {
   bookingType,
   buyerStatus,
@@ -16,7 +17,7 @@ import {
   statusOfNumber,
 } from './records'
 import { canReview } from './review'
-import { type OrderRow, ownOrder, applyTransition } from './transitions'
+import { type OrderRow, ownOrder, applyTransition, TRANSITIONS } from './transitions'
 
 const REFUND_DEADLINE_MS = DAY_MS
 
@@ -45,16 +46,22 @@ export const countPaidOrders = ({ db }: Context, me: number, kind: ProductKind):
 
 const boughtOrder = (order: ListedOrder) => ({
   ...productOrder(order),
-  ...buyerStatus(order.status),
+  ...buyerStatus(order),
   typeId: productType(order.content_kind),
   productId: order.content_id,
   skuName: order.sku_name ?? '',
   skuFee: toYuan(order.unit),
   gongyingshangId: order.seller_id,
-  canReview: canReview(order),
+  canReview: canReview(order) && !order.calledOff,
+  /** A refund can be requested at any time, also shortly before the departure. */
+  canRefund: isRefundable(order) && (order.moved === 1 || order.calledOff !== null),
   /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
+
+/** Whether a refund can be requested. If the tour has been moved, that is possible after the old dates, too. */
+const isRefundable = ({ status, moved }: Pick<OrderRow, 'status' | 'moved'>): boolean =>
+  status === 'open' || (status === 'done' && moved === 1)
 
 export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
@@ -67,8 +74,9 @@ export const cancelOrder = (context: Context, me: number, id: number): void =>
 
 export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
-  if (order.leaves_at && order.leaves_at - context.now() < REFUND_DEADLINE_MS)
-    fail(409, '出行前24小时内不可取消')
+  if (!isRefundable(order)) fail(409, TRANSITIONS.askRefund.refusal)
+  const isLate = (order.leaves_at ?? Infinity) - context.now() < REFUND_DEADLINE_MS
+  if (isLate && !order.moved && !callOffReason(context, id)) fail(409, '出行前24小时内不可取消')
   applyTransition(context, id, 'askRefund')
 }
 

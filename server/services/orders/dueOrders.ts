@@ -1,6 +1,7 @@
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { fail } from '../../http/reply'
 import { settings } from '../../settings'
+import { CALLED_OFF } from './calledOff'
 import { type TransitionContext, applyTransition } from './transitions'
 
 /** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */
@@ -9,7 +10,10 @@ const BATCH_SIZE = 50
 /** Demo orders don't change by themselves: the next server start shifts their dates. */
 const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
-/** Cancels orders that were not paid in time, and marks orders as done when the tour's last day is over. */
+/**
+ * Cancels orders that were not paid in time, and marks orders as done when the tour's last day is over. If the tour
+ * was called off, they stay open until they are refunded.
+ */
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
@@ -17,8 +21,9 @@ export function processDueOrders(context: TransitionContext): void {
     AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
   for (const id of db.column(unpaid, unpaidSince)) applyTransition(context, id, 'expire')
 
-  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at <= ?
-    AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
+  const travelled = `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
+    WHERE o.kind = 'product' AND o.status = 'open' AND o.returns_at <= ? AND ${CALLED_OFF} IS NULL
+      AND o.${NOT_DEMO} LIMIT ${BATCH_SIZE}`
   for (const id of db.column(travelled, now() - DAY_MS)) applyTransition(context, id, 'finish')
 }
 

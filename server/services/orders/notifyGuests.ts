@@ -1,37 +1,67 @@
 import { periodTime } from '#shared/activityTime'
 import { distanceKm, type Point } from '#shared/distance'
 import { NOTICE } from '#shared/messages'
-import type { Context } from '../../context'
 import { timeText } from '../../time'
 import { type ContentRow, firstPicture, linkToContent } from '../content/content'
-import { KIND } from '../content/kinds'
+import { KIND, PRODUCTS } from '../content/kinds'
+import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
+import { callOffOrders, notifyRedated } from './calledOff'
+import type { TransitionContext } from './transitions'
 
-const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
+const isAhead = ({ now }: TransitionContext, { end_at }: ContentRow): boolean =>
+  end_at === null || end_at > now()
+
+/** The dates and place that guests and buyers know. */
+type KnownEvent = Pick<ContentRow, 'start_at' | 'end_at' | 'zone' | 'place' | 'address' | 'lat' | 'lng'>
 
 /**
- * Notifies the guests of an upcoming event if its time or place differs from `before`. They can then return
- * activity tickets until the end.
+ * Call it after each change or publication of an event or tour, with the row `before`. Tells guests and buyers if dates
+ * or place differ from those they know. Exhibitions and tours are edited offline: their changes are announced once, when
+ * they are public again.
  */
-export function notifyMoved(context: Context, before: ContentRow): void {
+export function notifyMoved(context: TransitionContext, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
-  const time = timeOf(after)
-  const place = newPlace(before, after)
-  const changes = [time && time !== timeOf(before) && `时间改为${time}`, place && `地点改为${place}`].filter(
-    Boolean,
-  )
-  if (!changes.length || !isAhead(context, before)) return
+  const known: ContentRow = { ...before, ...(JSON.parse(before.told ?? '{}') as Partial<KnownEvent>) }
+  const isEditedOffline = after.kind !== KIND.activity && !after.public
+  if (isEditedOffline) {
+    if (before.published_at !== null && before.told === null) rememberKnown(context, before)
+    return
+  }
 
-  const tickets = "content_id = ? AND kind = 'signup' AND status = 'open'"
-  if (db.run(`UPDATE orders SET moved = 1 WHERE ${tickets}`, after.id))
-    changes.push('如不便参加，活动结束前未验票的都可以退票')
-  notifyGuests(context, after, () => changes.join('，'), linkToContent(after))
+  if (before.told) db.run('UPDATE content SET told = NULL WHERE id = ?', after.id)
+  const time = timeOf(after) === timeOf(known) ? '' : timeOf(after)
+  if (after.kind === KIND.groupTour) {
+    if (time) notifyRedated(context, after.id, time)
+  } else if (isAhead(context, known)) notifyEventMoved(context, after, time, newPlace(known, after))
 }
 
-export function notifyCancelled(context: Context, cancelled: ContentRow): void {
+function rememberKnown({ db }: TransitionContext, before: KnownEvent & { id: number }): void {
+  const { id, start_at, end_at, zone, place, address, lat, lng } = before
+  const known: KnownEvent = { start_at, end_at, zone, place, address, lat, lng }
+  db.run('UPDATE content SET told = ? WHERE id = ?', JSON.stringify(known), id)
+}
+
+/** After a move, activity tickets can be returned until the end. `time` and `place` are "" if they are the same. */
+function notifyEventMoved(context: TransitionContext, event: ContentRow, time: string, place: string): void {
+  const changes = [time && `时间改为${time}`, place && `地点改为${place}`].filter(Boolean).join('，')
+  if (!changes) return
+
+  context.db.run(
+    "UPDATE orders SET moved = 1 WHERE content_id = ? AND kind = 'signup' AND status = 'open'",
+    event.id,
+  )
+  const textFor = ({ tickets }: Guest): string =>
+    `${changes}${tickets ? '，如不便参加，活动结束前未验票的都可以退票' : ''}`
+  notifyGuests(context, event, textFor, linkToContent(event))
+}
+
+export function notifyCancelled(context: TransitionContext, cancelled: ContentRow): void {
+  if (PRODUCTS.includes(cancelled.kind))
+    return callOffOrders(context, 'content_id', cancelled.id, 'cancelled')
   if (!isAhead(context, cancelled)) return
-  const textFor = (fee: number): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
+  const textFor = ({ fee }: Guest): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
   notifyGuests(
     context,
     cancelled,
@@ -40,31 +70,42 @@ export function notifyCancelled(context: Context, cancelled: ContentRow): void {
   )
 }
 
-/** Notifies buyers with open orders that the seller's account is deleted, and lets them return tickets. */
-export function notifySellerGone(context: Context, sellerId: number, keepsContent: boolean): void {
+/** What guests are told when an organiser's account is deleted or suspended. */
+const SELLER_NEWS = { sellerGone: '的发布者已注销账号', suspended: '的发布者已被平台停用' }
+
+/**
+ * Notifies buyers and guests that the seller's account is deleted or suspended, closes unpaid orders, and lets guests
+ * return tickets. `keepsContent`: exhibitions and activities stay public.
+ */
+export function notifySellerGone(
+  context: TransitionContext,
+  sellerId: number,
+  reason: keyof typeof SELLER_NEWS,
+  keepsContent: boolean,
+): void {
   const { db, now } = context
+  callOffOrders(context, 'seller_id', sellerId, reason)
   db.run(
     `UPDATE orders SET moved = 1 WHERE seller_id = :sellerId AND kind = 'signup' AND status = 'open'
      AND EXISTS(SELECT 1 FROM content WHERE id = content_id AND ifnull(end_at, :now) >= :now)`,
     { sellerId, now: now() },
   )
-  const expected = db.all<{ id: number; kind: string; buyer_id: number; title: string; imgs: string }>(
-    `SELECT max(o.id) AS id, o.kind, o.buyer_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
-     WHERE o.seller_id = :sellerId AND o.status IN('open', 'refunding')
-       AND (o.kind = 'product' OR c.deleted_at IS NULL)
-       AND ifnull(CASE o.kind WHEN 'product' THEN o.returns_at ELSE c.end_at END, :now) >= :now
+  const expected = db.all<{ kind: string; buyer_id: number; title: string; imgs: string }>(
+    `SELECT o.kind, o.buyer_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.seller_id = :sellerId AND o.kind <> 'product' AND o.status = 'open' AND c.deleted_at IS NULL
+       AND ifnull(c.end_at, :now) >= :now
      GROUP BY o.buyer_id, o.content_id`,
     { sellerId, now: now() },
   )
-  const notices = expected.map(({ id, kind, buyer_id, title, imgs }) => {
+  const notices = expected.map(({ kind, buyer_id, title, imgs }) => {
     const isTicket = kind === 'signup'
-    const isOrder = kind === 'product'
-    const hint = isOrder ? '，如需退款请在订单中申请' : isTicket ? '，可随时退票' : ''
+    const news = keepsContent ? `${SELLER_NEWS[reason]}${isTicket ? '，可随时退票' : ''}` : '已取消'
     return {
       user_id: buyer_id,
       type: isTicket ? NOTICE.activity : NOTICE.system,
-      content: `《${title}》${isOrder || keepsContent ? `的发布者已注销账号${hint}` : '已取消'}`,
-      link: isOrder ? `/pages/create/orderinfo?orderId=${id}` : isTicket ? '/pages/mine/piaojia' : undefined,
+      title: '变更通知' as const,
+      content: `${titled(title)}${news}`,
+      link: isTicket ? '/pages/mine/piaojia' : undefined,
       img: firstPicture({ imgs }),
     }
   })
@@ -75,7 +116,7 @@ export function notifySellerGone(context: Context, sellerId: number, keepsConten
 /**
  * Notifies the sellers when a buyer has deleted their account and can't ask for refunds in the app any more.
  */
-export function notifyBuyerGone(context: Context, buyerId: number): void {
+export function notifyBuyerGone(context: TransitionContext, buyerId: number): void {
   const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
     `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
      WHERE o.buyer_id = ? AND o.kind = 'product' AND o.status IN('open', 'refunding')`,
@@ -84,7 +125,8 @@ export function notifyBuyerGone(context: Context, buyerId: number): void {
   const notices = orders.map(({ id, seller_id, title, imgs }) => ({
     user_id: seller_id,
     type: NOTICE.system,
-    content: `《${title}》的买家已注销账号，如需确认行程或退款，请致电订单中的联系人`,
+    title: '订单通知' as const,
+    content: `${titled(title)}的买家已注销账号，如需确认行程或退款，请致电订单中的联系人`,
     link: `/pages/create/orderinfo?orderId=${id}`,
     img: firstPicture({ imgs }),
   }))
@@ -92,7 +134,7 @@ export function notifyBuyerGone(context: Context, buyerId: number): void {
 }
 
 /** Makes the guests' apps reload the tickets that they keep for offline use, even if no notice is sent. */
-const refreshOrders = ({ pushFrame }: Context, guests: { user_id: number }[]): void =>
+const refreshOrders = ({ pushFrame }: TransitionContext, guests: { user_id: number }[]): void =>
   guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))
 
 /** The displayed time. Exhibitions last whole days. */
@@ -131,22 +173,32 @@ function newPlace(before: ContentRow, after: ContentRow): string {
 const pointOf = ({ lat, lng }: ContentRow): Point | null =>
   lat === null || lng === null ? null : { latitude: lat, longitude: lng }
 
+interface Guest {
+  user_id: number
+  /** Total price of the guest's tickets, in fen. */
+  fee: number
+  /** Number of activity tickets that can be returned. */
+  tickets: number
+}
+
+/** Also tells guests who have been checked in: events may last for days. */
 function notifyGuests(
-  context: Context,
+  context: TransitionContext,
   content: ContentRow,
-  textFor: (fee: number) => string,
+  textFor: (guest: Guest) => string,
   link: string | undefined,
 ): void {
-  const guests = context.db.all<{ user_id: number; fee: number }>(
-    `SELECT buyer_id AS user_id, sum(total) AS fee FROM orders
-     WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status = 'open' GROUP BY buyer_id`,
+  const guests = context.db.all<Guest>(
+    `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind = 'signup' AND status = 'open') AS tickets FROM orders
+     WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
     content.id,
   )
-  const notices = guests.map(({ user_id, fee }) => ({
-    user_id,
+  const notices = guests.map((guest) => ({
+    user_id: guest.user_id,
     type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
+    title: '变更通知' as const,
     actor_id: content.user_id,
-    content: `《${content.title}》${textFor(fee)}`,
+    content: `${titled(content.title)}${textFor(guest)}`,
     link,
     img: firstPicture(content),
   }))

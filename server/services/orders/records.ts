@@ -4,6 +4,7 @@ import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 import { mediaUrls } from '../../http/media'
 import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
+import { CALLED_OFF, type CallOffReason } from './calledOff'
 import type { OrderRow, OrderStatus } from './transitions'
 
 /** An order with the fields of its content that lists show. */
@@ -12,11 +13,13 @@ export interface ListedOrder extends OrderRow {
   imgs: string
   start_at: number | null
   zone: TimeZone
+  /** A tour or visa service only: why it won't be provided, although it was ordered. */
+  calledOff: CallOffReason | null
   /** Whether the buyer has reviewed this order. Bookings are free, so one review per exhibition is allowed. */
   reviewed: number
 }
 
-export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.zone,
+export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.zone, ${CALLED_OFF} AS calledOff,
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
     END AS reviewed
@@ -32,14 +35,29 @@ const STATUS_NAMES: Record<OrderStatus, string> = {
   refunded: '已退款',
 }
 
-export const buyerStatus = (status: OrderStatus) => ({
-  statusId: ORDER_STATE[status],
-  statusName: STATUS_NAMES[status],
+/** Names for a paid order that waits for its refund. Sellers only see the first one. */
+const CALLED_OFF_NAMES: Record<CallOffReason, string> = {
+  cancelled: '已取消，待退款',
+  sellerGone: '商家已注销',
+  suspended: '商家已停用',
+}
+
+type Status = Pick<ListedOrder, 'status' | 'calledOff'>
+
+const isCalledOff = ({ status, calledOff }: Status): boolean => status === 'open' && calledOff !== null
+
+const statusName = (order: Status): string =>
+  isCalledOff(order) ? CALLED_OFF_NAMES[order.calledOff!] : STATUS_NAMES[order.status]
+
+export const buyerStatus = (order: Status) => ({
+  statusId: ORDER_STATE[order.status],
+  statusName: statusName(order),
+  isCalledOff: isCalledOff(order),
 })
 
-export const sellerStatus = (status: OrderStatus) => ({
-  statusId: SALE_STATE[status],
-  statusName: status === 'refunding' ? '买家申请退款' : STATUS_NAMES[status],
+export const sellerStatus = (order: Status) => ({
+  statusId: SALE_STATE[order.status],
+  statusName: order.status === 'refunding' ? '买家申请退款' : statusName(order),
 })
 
 /** The stored status for a number from the app, or "" for all. */

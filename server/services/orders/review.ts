@@ -54,6 +54,7 @@ export function reviewOrder(
     addNotice(context, {
       user_id: content.user_id,
       type: NOTICE.system,
+      title: '评价通知',
       actor_id: me,
       content: noticeTexts.rated(content.title, review.score),
       link: linkToContent(content),

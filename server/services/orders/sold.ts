@@ -8,6 +8,7 @@ import { timeText } from '../../time'
 import { DELETED_NAME } from '../accounts/users'
 import { firstPicture } from '../content/content'
 import { PRODUCTS } from '../content/kinds'
+import { callOffReason } from './calledOff'
 import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
 import { ownOrder, applyTransition } from './transitions'
 
@@ -27,7 +28,7 @@ export function soldOrders(context: Context, me: number, type: number, status: s
 
 const soldOrder = (order: ListedOrder) => ({
   ...productOrder(order),
-  ...sellerStatus(order.status),
+  ...sellerStatus(order),
   orderId: order.id,
   orderNo: order.no,
 })
@@ -67,7 +68,11 @@ export const answerRefund = (
   me: number,
   id: number,
   answer: 'grantRefund' | 'refuseRefund',
-): void => applyTransition(context, ownOrder(context, me, id, 'seller').id, answer)
+): void => {
+  const order = ownOrder(context, me, id, 'seller')
+  if (answer === 'refuseRefund' && callOffReason(context, id)) fail(409, '已取消的服务需要退款，不能拒绝')
+  applyTransition(context, order.id, answer)
+}
 
 /** Removes an order from the after-sales list, until the buyer asks for a refund again. */
 export function hideAftersale(context: Context, me: number, id: number): void {
@@ -122,7 +127,7 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
     { me },
     paging,
     (order: WithBuyer) => {
-      const { statusId, statusName } = sellerStatus(order.status)
+      const { statusId, statusName } = sellerStatus(order)
       return {
         id: order.id,
         productId: order.content_id,

@@ -28,8 +28,13 @@ export interface OrderRow {
   created_at: number
   /** The tour's departure, as it was at the time of the order. */
   leaves_at: number | null
+  returns_at: number | null
   /** "2026-05-01至2026-05-09" */
   travel: string | null
+  /** 1: refundable at short notice, since the tour or event has been moved, or its seller has left. */
+  moved: number
+  /** 1: cancelled because it wasn't paid in time. */
+  expired: number
 }
 
 interface Transition {
@@ -56,6 +61,15 @@ export const TRANSITIONS = {
     buyerNotice: '订单已支付成功',
     sellerNotice: '买家已付款',
   },
+  /** The buyer has paid after the order had expired. */
+  payLate: {
+    of: 'product',
+    from: 'cancelled',
+    to: 'open',
+    refusal: '订单状态已变，请刷新',
+    buyerNotice: '订单已支付成功',
+    sellerNotice: '买家已付款，订单已恢复',
+  },
   cancel: {
     of: 'product',
     from: 'unpaid',
@@ -71,10 +85,12 @@ export const TRANSITIONS = {
     buyerNotice: '订单超时未支付，已自动取消',
     sellerNotice: '订单超时未支付，已自动取消',
   },
+  /** The tour or visa service won't be provided. `callOffOrders` notifies the buyer. */
+  callOff: { of: 'product', from: 'unpaid', to: 'cancelled', refusal: '订单状态已变，请刷新' },
   finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
   askRefund: {
     of: 'product',
-    from: 'open',
+    from: ['open', 'done'],
     to: 'refunding',
     refusal: '仅待出行的订单可以申请退款',
     sellerNotice: '买家申请退款，请及时处理',
@@ -118,6 +134,23 @@ export const TRANSITIONS = {
     refusal: '该票券已使用或已退款',
     refundNotice: '有1人注销账号，票券已失效',
   },
+  /** The ticket's holder is suspended. */
+  voidSuspended: {
+    of: 'signup',
+    from: 'open',
+    to: 'cancelled',
+    refusal: '该票券已使用或已退款',
+    refundNotice: '有1人的账号被停用，票券已失效',
+  },
+  /** By the operator, for example if a suspended organiser has collected fees. */
+  refundTicket: {
+    of: 'signup',
+    from: ['open', 'used'],
+    to: 'refunded',
+    refusal: '该票券已退款',
+    buyerNotice: '平台已为您退票',
+    refundNotice: '平台已为1人退票',
+  },
   checkIn: { of: 'signup', from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
 } satisfies Record<string, Transition>
 
@@ -152,17 +185,25 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
         sku_id,
         leaves_at,
       )
+    if (name === 'expire') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
     if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
     // The order is active again, so the buyer must see it.
     if (name === 'refuseRefund')
       db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
-    if (buyerNotice) notify(context, order, buyer_id, buyerNotice, `/pages/create/orderinfo?orderId=${id}`)
+    const buyerPage = of === 'signup' ? '/pages/mine/piaojia' : `/pages/create/orderinfo?orderId=${id}`
+    if (buyerNotice) notify(context, order, buyer_id, buyerNotice, buyerPage)
     if (sellerNotice) notify(context, order, seller_id, sellerNotice, sellerPage(name, id))
     if (refundNotice && total)
       notify(context, order, seller_id, `${refundNotice}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS_PAGE)
   })
   for (const side of new Set([buyer_id, seller_id])) pushFrame(side, { type: 'order' })
+}
+
+/** For the operator: refunds an order for a tour or visa service, or returns an activity ticket. */
+export function refundByOperator(context: TransitionContext, id: number): void {
+  const isTicket = context.db.value("SELECT kind = 'signup' FROM orders WHERE id = ?", id) === 1
+  applyTransition(context, id, isTicket ? 'refundTicket' : 'refund')
 }
 
 /**
@@ -195,6 +236,7 @@ function notify(
   const notice = {
     user_id,
     type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
+    title: '订单通知' as const,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
     content: noticeTexts.orderChanged(order.title, text),
     link,

@@ -1,9 +1,10 @@
 import type { Context } from '../../context'
 import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
+import { PRODUCT_STATE } from '#shared/states'
 import { DELETED_NAME, findUser } from '../accounts/users'
 import { publicVerification, verifiedCompany } from '../accounts/verification'
-import { canSee, type ContentRow } from '../content/content'
+import { canSee, type ContentRow, isSuspended } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
 import { factsOf, type TourFacts, VISA_TEXTS, type VisaFacts } from './facts'
@@ -29,15 +30,18 @@ type WholeProduct = ReturnType<typeof wholeProduct>
 export function productDetail(context: Context, me: number, id: number): Access | (Access & WholeProduct) {
   const product = findProduct(context, id)
   const isOwn = product.user_id === me
-  if (product.public && !canSee(context, me, id)) fail(460, '无权查看该内容')
+  const isHidden = isSuspended(context, id)
+  if (product.public && !isHidden && !canSee(context, me, id)) fail(460, '无权查看该内容')
 
   const access = {
     id,
     typeid: productType(product.kind),
-    statusid: product.status,
+    statusid: isHidden ? PRODUCT_STATE.offline : product.status,
     addcode: product.user_id,
   }
-  return isOwn || product.public ? { ...access, ...wholeProduct(context, me, product) } : access
+  return isOwn || (product.public && !isHidden)
+    ? { ...access, ...wholeProduct(context, me, product) }
+    : access
 }
 
 /** The description of a product and, for a tour, the size of its waiting list. */

@@ -16,7 +16,7 @@ import { fail } from '../../http/reply'
 import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
-import { addNotice } from '../notices'
+import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireExistingSeller } from '../orders/seller'
@@ -121,9 +121,10 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     },
     created_at: now(),
   })
-  const notice = {
+  const notice: NewNotice = {
     user_id: product.user_id,
     type: NOTICE.system,
+    title: '订单通知',
     actor_id: me,
     content: noticeTexts.ordered(product.title, people),
     link: linkToContent(product),

@@ -14,6 +14,7 @@ import { KIND, PRODUCTS } from '../content/kinds'
 import { completePublication } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
+import { notifyMoved } from '../orders/notifyGuests'
 import { sentPictures } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
 import { notifyReviewed } from '../notices'
@@ -74,6 +75,7 @@ export function saveProduct(
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
       if (before) updateDepartures(context, before, columns)
+      if (before) notifyMoved(context, before)
       saveSpecs(context, id, specs, form.isSubmitted)
       if (form.isSubmitted) refuseUnpriced(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
@@ -310,12 +312,15 @@ export function reviewProduct(
       },
     )
     if (!changed) fail(404, `no product ${id} waits for a review`)
-    if (!refusal) completePublication(context, id)
-
     const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
+    if (!refusal) {
+      completePublication(context, id)
+      notifyMoved(context, product)
+    }
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
     notifyReviewed(context, {
       user_id: product.user_id,
+      title: '审核结果',
       content: noticeTexts.reviewed(product.title, refusal),
       link: refusal ? `${form}?id=${id}` : linkToContent(product),
       img: firstPicture(product),

@@ -36,7 +36,7 @@ export function listSkus(context: Context, me: number, id: number) {
 }
 
 /** Seats of a tour for its current dates: regular ones, waiting list, and how many of both are taken. */
-export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
+export function seatsOf({ db }: Pick<Context, 'db'>, { id, data, start_at }: ContentRow) {
   const { maxnum, addnum } = factsOf({ data })
   const [total, waiting] = [Number(maxnum) || 0, Number(addnum) || 0]
   const taken = db.value(
@@ -49,7 +49,7 @@ export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
 }
 
 /** Each traveller needs a seat, whichever room they choose. A visa service has unlimited seats. */
-export function seatsLeft(context: Context, product: ContentRow): number {
+export function seatsLeft(context: Pick<Context, 'db'>, product: ContentRow): number {
   const { total, waiting, taken } = seatsOf(context, product)
   return product.kind === KIND.groupTour && total ? Math.max(0, total + waiting - taken) : Infinity
 }

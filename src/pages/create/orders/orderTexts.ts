@@ -32,27 +32,31 @@ const STATUS_HINTS: Record<string, string> = {
   [ORDER_STATE.refunding]: '退款申请已提交，请等待商家处理',
 }
 
-type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName'>
+type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName' | 'isCalledOff'>
 
 /** Status in the buyer's list. States without a label show the server's text. */
-export const listStatus = ({ statusId, statusName }: OrderStatus): string =>
-  STATUS_LABELS[statusId] ?? (statusName || String(statusId))
+export const listStatus = ({ statusId, statusName, isCalledOff }: OrderStatus): string =>
+  isCalledOff ? statusName : (STATUS_LABELS[statusId] ?? (statusName || String(statusId)))
 
-export const detailStatus = ({ statusId, statusName }: OrderStatus): string =>
-  DETAIL_STATUS_LABELS[statusId] ?? statusName ?? ''
+export const detailStatus = ({ statusId, statusName, isCalledOff }: OrderStatus): string =>
+  isCalledOff ? statusName : (DETAIL_STATUS_LABELS[statusId] ?? statusName ?? '')
 
-export const statusHint = ({
+export function statusHint({
   statusId,
   isRefundRefused,
-}: Pick<OrderRecord, 'statusId' | 'isRefundRefused'>): string =>
-  isRefundRefused ? '商家未同意退款，如有疑问请联系客服' : (STATUS_HINTS[statusId] ?? '')
+  isCalledOff,
+  canRefund,
+}: Pick<OrderRecord, 'statusId' | 'isRefundRefused' | 'isCalledOff' | 'canRefund'>): string {
+  if (isCalledOff) return '服务已停止，您可以随时申请退款'
+  if (isRefundRefused) return '商家未同意退款，如有疑问请联系客服'
+  return canRefund ? '商家已更改行程日期，您可以随时申请退款' : (STATUS_HINTS[statusId] ?? '')
+}
 
-export const buyerTone = (statusId: unknown): Tone =>
-  Number(statusId) === ORDER_STATE.unpaid || Number(statusId) === ORDER_STATE.refunding
-    ? 'warm'
-    : Number(statusId) === ORDER_STATE.open
-      ? 'brand'
-      : 'over'
+export function buyerTone({ statusId, isCalledOff }: Pick<OrderRecord, 'statusId' | 'isCalledOff'>): Tone {
+  const waits: number[] = [ORDER_STATE.unpaid, ORDER_STATE.refunding]
+  if (isCalledOff || waits.includes(Number(statusId))) return 'warm'
+  return Number(statusId) === ORDER_STATE.open ? 'brand' : 'over'
+}
 
 const SELLER_TONES: Record<string, Tone> = {
   [SALE_STATE.unpaid]: 'warm',
