@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { settings } from '../settings'
 
 export const FILE_KEY = /^[0-9a-f]{32}(_cover)?\.[a-z0-9]{1,5}$/
@@ -19,9 +19,21 @@ const origins = new AsyncLocalStorage<string>()
 
 export function rememberOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', (request, _reply, done) => {
-    const host = HOST_PATTERN.test(request.host) ? request.host : 'localhost'
-    origins.run(settings.publicUrl || `${request.protocol}://${host}`, done)
+    origins.run(originFor(request), done)
   })
+}
+
+/**
+ * `PUBLIC_URL`, unless the app was opened under another address of this server, such as "localhost" before the proxy
+ * is set up: its pictures would come from a server that doesn't answer yet. The `Referer` tells, because some proxies
+ * replace the `Host` in all requests.
+ */
+function originFor({ host: sentHost, protocol, headers }: FastifyRequest): string {
+  const host = HOST_PATTERN.test(sentHost) ? sentHost : 'localhost'
+  const [pageOrigin, pageHost] = /^https?:\/\/([^/]+)/.exec(headers.referer ?? '') ?? []
+  const [, , publicHost] = settings.publicUrl.split('/')
+  if (pageOrigin && pageHost === host && host !== publicHost) return pageOrigin
+  return settings.publicUrl || `${protocol}://${host}`
 }
 
 export const origin = (): string => origins.getStore() ?? settings.publicUrl
