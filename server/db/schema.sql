@@ -31,7 +31,9 @@ CREATE TABLE cards(                    -- requests to exchange business cards
   created_at INT NOT NULL,
   handled_at INT,
   from_hid INT NOT NULL DEFAULT 0,
-  to_hid INT NOT NULL DEFAULT 0
+  to_hid INT NOT NULL DEFAULT 0,
+  from_hid_exchange INT NOT NULL DEFAULT 0,
+  to_hid_exchange INT NOT NULL DEFAULT 0
 );
 CREATE INDEX cards_exchanged ON cards(handled_at) WHERE status = 1;
 CREATE INDEX cards_f ON cards(from_id, to_id);
@@ -717,7 +719,7 @@ CREATE INDEX users_avatar ON users(avatar) WHERE avatar IS NOT NULL;
 CREATE INDEX users_cover ON users(cover) WHERE cover IS NOT NULL;
 CREATE INDEX users_fans ON users(fans) WHERE deleted_at IS NULL;
 CREATE INDEX users_nickname ON users(nickname);
-CREATE INDEX users_place ON users(lat, lng, seen_at) WHERE deleted_at IS NULL;
+CREATE INDEX users_place ON users(lat, lng, seen_at, located_at) WHERE deleted_at IS NULL;
 CREATE INDEX users_seen ON users(seen_at) WHERE deleted_at IS NULL;
 CREATE INDEX users_trail ON users(trail_cover) WHERE trail_cover IS NOT NULL;
 CREATE TRIGGER users_added AFTER INSERT ON users WHEN new.deleted_at IS NULL BEGIN

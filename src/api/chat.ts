@@ -134,6 +134,12 @@ export interface ChatSettings {
   isBlock: number
 }
 
+/** Pages count from 1. A page with fewer rows than `pageSize` is the last one. */
+interface CardPaging {
+  page: number
+  pageSize: number
+}
+
 export type CardAnswer = typeof CARD_STATE.exchanged | typeof CARD_STATE.declined
 
 /** A request to exchange business cards, with the other user's card. */
@@ -361,17 +367,23 @@ export const chatApi = {
   sendCard: (targetUserId: Id) =>
     http.postJson<{ sessionId?: number } | null>('/open/chat/card/send', { targetUserId }, { silent: true }),
 
-  getReceivedCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/received'),
+  /** Without a page: the first 200, beginning with those that wait for an answer. */
+  getReceivedCards: (paging?: CardPaging & { onlyOpen?: 1 }) =>
+    http.get<CardExchangeRequest[]>('/open/chat/card/received', paging),
 
-  getSentCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/sent', { includeExpired: 1 }),
+  getSentCards: (paging: CardPaging) =>
+    http.get<CardExchangeRequest[]>('/open/chat/card/sent', { includeExpired: 1, ...paging }),
 
-  getExchangeCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/exchange'),
+  getExchangeCards: (paging: CardPaging) =>
+    http.get<CardExchangeRequest[]>('/open/chat/card/exchange', paging),
 
   /** The reply may contain a text for the user. */
   handleCard: (cardId: Id, decision: CardAnswer) =>
     http.post<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
 
-  deleteCard: (cardId: Id) => http.postJson<null>('/open/chat/card/delete', { cardId }),
+  /** Hides a card from the list of requests or from that of exchanged cards. */
+  deleteCard: (cardId: Id, list: 'requests' | 'exchange') =>
+    http.postJson<null>('/open/chat/card/delete', { cardId, list }),
 
   getCardStatus: (userId: Id, options?: RequestOptions) =>
     http.get<{ status: number | null; remainDays: number }>('/open/chat/card/status', { userId }, options),

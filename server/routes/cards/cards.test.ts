@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addMark, type NewUser } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer, type TestUser } from '../../testing'
+
+type Row = Record<string, any>
 
 const LIST_PATH = '/open/mine/card/match/list'
 const AT_FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
@@ -24,6 +26,7 @@ test('a match finds nearby users whose privacy settings allow it, and no blocked
   add(northOfFair(5000))
   add({ card: { privacy: { discover: '不允许任何人发现我' } } })
   add({ card: { privacy: { discover: '仅认证用户' } } })
+  add({ suspended: '诈骗行为' })
   const [blocked, blocking, asked, partner] = [add(), add(), add(), add()]
   const late = add()
   addMark(context, me.id, 'block', blocked)
@@ -118,23 +121,67 @@ test("matches are sorted by the user's preferences", async () => {
   expect(await drawMatches(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])
 })
 
-test('users who may be within the chosen range count as nearby, the closest are drawn first', async () => {
+test('the closest users are drawn first, and those in an adjoining grid cell count as close', async () => {
   const { user } = await startServer()
-  const me = user({
-    ...AT_FAIR,
-    industry: '家居',
-    card: { range: '1km内', priority: { sameIndustry: true } },
-  })
-  const colleague = user({ ...northOfFair(2000), industry: '家居' }).id
+  const card = { range: '5km内', priority: { sameIndustry: true } }
+  const me = user({ ...AT_FAIR, industry: '家居', card })
+  const far = user({ ...northOfFair(4500), industry: '家居' }).id
   const neighbour = user(AT_FAIR).id
-  const draw = async () => {
-    const [{ userId, distance }] = (await me.get(LIST_PATH, { count: 1 })).data
-    return [userId, distance]
+  const inOtherCell = user({ ...northOfFair(500), industry: '家居' }).id
+  const { data } = await me.get(LIST_PATH)
+  expect(data.map(({ userId, distance }: Row) => [userId, distance])).toEqual(
+    [inOtherCell, neighbour, far].map((id) => [id, '附近']),
+  )
+})
+
+test('only people whom a match has shown count as met, and those met longest ago come back first', async () => {
+  const { user, clock } = await startServer()
+  const me = user(AT_FAIR)
+  const people = [1, 2, 3].map(() => user(AT_FAIR).id)
+  const show = (userId: number) => me.get('/open/chat/card/status', { userId })
+  const draw = async (): Promise<number[]> => (await me.get(LIST_PATH)).data.map(({ userId }: Row) => userId)
+
+  const [first, second, third] = await draw()
+  expect([first, second, third].sort()).toEqual(people)
+  await show(first)
+  expect((await draw()).at(-1)).toBe(first)
+  clock.now += DAY_MS
+  await show(second)
+  await show(third)
+  clock.now += DAY_MS
+  await show(third)
+  expect(await draw()).toEqual([first, second, third])
+})
+
+test('a position older than a day is ignored', async () => {
+  const { user, clock } = await startServer()
+  const [me, gone, here] = [user({ card: { range: '同展馆内' } }), user(), user()]
+  const report = (who: TestUser) =>
+    who.post('/open/user/location', { latitude: AT_FAIR.lat, longitude: AT_FAIR.lng })
+  const participants = async () => (await me.get('/open/mine/card/stat')).data.participantCount
+  await report(gone)
+  await report(me)
+  expect([await drawMatches(me), await participants()]).toEqual([[gone.id], 2])
+
+  clock.now += DAY_MS
+  await report(here)
+  await report(me)
+  expect([await drawMatches(me), await participants()]).toEqual([[here.id], 2])
+  expect((await me.get('/open/mine/card/match', { userId: gone.id })).data.distance).toBe('')
+})
+
+test('without a signal, the last position counts for twelve hours before the capital of the province', async () => {
+  const { context, user, clock } = await startServer()
+  const me = user()
+  const report = async (latitude: number, longitude: number) => {
+    await me.post('/open/user/location', { latitude, longitude })
+    return context.db.value('SELECT lat FROM users WHERE id = ?', me.id)
   }
-  expect([await draw(), await draw()]).toEqual([
-    [neighbour, '附近'],
-    [colleague, '附近'],
-  ])
+  expect(await report(22.7, 113.77)).toBe(22.7) // a hall in Shenzhen
+  expect(await report(23.1291, 113.2644)).toBe(22.7) // Guangzhou
+  clock.now += 13 * HOUR_MS
+  expect(await report(23.1291, 113.2644)).toBe(23.1291)
+  expect(await report(22.7, 113.77)).toBe(22.7)
 })
 
 test('hidden fields are missing in every reply to others', async () => {
@@ -222,19 +269,61 @@ test('a card request expires after a week, and can be sent again only then', asy
   expect([await state(), await send()]).toEqual([[2, 0], 409])
 })
 
-test('mutual requests exchange the cards, and each user may delete the card from their own list', async () => {
+test('a user who has declined a card and then sends one gets an exchange if the other also sends one again', async () => {
+  const { user } = await startServer()
+  const [one, other] = [user(), user()]
+  const send = async (from: TestUser, to: TestUser) =>
+    (await from.postJson('/open/chat/card/send', { targetUserId: to.id })).code
+  const state = async () => (await one.get('/open/chat/card/status', { userId: other.id })).data.status
+  await send(one, other)
+  const [{ id: cardId }] = (await other.get('/open/chat/card/received')).data
+  await other.post('/open/chat/card/handle', { cardId, typeId: 2 })
+  expect([await state(), await send(one, other)]).toEqual([2, 409])
+
+  expect(await send(other, one)).toBe(0)
+  expect([await state(), await send(one, other), await state()]).toEqual([null, 0, 1])
+})
+
+test('mutual requests exchange the cards, and each list forgets a card on its own', async () => {
   const { user } = await startServer()
   const [one, other] = [user({ city: '上海市' }), user({ city: ' 上海市' })]
   await one.post('/open/chat/card/send', { targetUserId: other.id })
   await other.post('/open/chat/card/send', { targetUserId: one.id })
-  const exchanged = async (who: typeof one) => (await who.get('/open/chat/card/exchange')).data
-  expect(await exchanged(one)).toMatchObject([{ userId: other.id, status: 1, matchScore: 70 }])
+  const listed = async (who: TestUser, list: string) => (await who.get(`/open/chat/card/${list}`)).data
+  expect(await listed(one, 'exchange')).toMatchObject([{ userId: other.id, status: 1, matchScore: 70 }])
 
-  await one.postJson('/open/chat/card/delete', { cardId: (await exchanged(one))[0].id })
-  expect(await exchanged(one)).toEqual([])
-  expect(await exchanged(other)).toHaveLength(1)
+  const [{ id: cardId }] = await listed(one, 'sent')
+  const remove = (list?: string) => one.postJson('/open/chat/card/delete', { cardId, list })
+  await remove('requests')
+  expect([await listed(one, 'sent'), await listed(one, 'exchange')]).toEqual([[], [expect.anything()]])
+  await remove('exchange')
+  expect(await listed(one, 'exchange')).toEqual([])
+  for (const list of ['received', 'exchange']) expect(await listed(other, list)).toHaveLength(1)
   const { data } = await one.get('/open/user/info', { userId: other.id })
   expect(data).toMatchObject({ exchanged: true, matchScore: 70 })
+})
+
+test('all cards of a busy fair can be reached, and answered ones do not hide those that wait', async () => {
+  const { context, user, clock } = await startServer()
+  const me = user()
+  const addCards = (count: number, card: object) =>
+    Array.from({ length: count }, (_, i) =>
+      context.db.insert('cards', { to_id: me.id, from_id: user().id, created_at: clock.now + i, ...card }),
+    )
+  const waiting = addCards(60, {})
+  const exchanged = addCards(200, { status: 1 })
+  const idsOf = async (list: string, query = {}): Promise<number[]> =>
+    (await me.get(`/open/chat/card/${list}`, query)).data.map(({ id }: Row) => id)
+  const newestFirst = (ids: number[]) => [...ids].reverse()
+
+  const pages = [1, 2, 3, 4, 5].map((page) => idsOf('exchange', { page, pageSize: 50 }))
+  expect((await Promise.all(pages)).flat()).toEqual(newestFirst(exchanged))
+  expect(await idsOf('received', { page: 2, pageSize: 50, onlyOpen: 1 })).toEqual(
+    newestFirst(waiting).slice(50),
+  )
+  const withoutPages = await idsOf('received')
+  expect(withoutPages.slice(0, 60)).toEqual(newestFirst(waiting))
+  expect(withoutPages).toHaveLength(200)
 })
 
 test('a blocked user can neither send a card nor see a match', async () => {

@@ -1,24 +1,25 @@
+import type { FastifyRequest } from 'fastify'
 import { CARD_STATE } from '#shared/states'
 import type { Routes } from '../../context'
-import { fields, flag, id, optionalId, integer } from '../../http/input'
+import { fields, flag, id, isSent, optionalId, integer, text } from '../../http/input'
+import { pagesFrom1 } from '../../http/paging'
 import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { fail, replyWith } from '../../http/reply'
 import { levelOfUser } from '../../services/cards/level'
 import { drawMatches, matchDetail } from '../../services/cards/matching'
+import { recordMeeting } from '../../services/cards/meetings'
 import { matchesLeft } from '../../services/cards/quota'
-import {
-  answerCard,
-  cardStatus,
-  deleteCard,
-  exchangedCards,
-  receivedCards,
-  sendCard,
-  sentCards,
-} from '../../services/cards/requests'
+import { exchangedCards, receivedCards, sentCards } from '../../services/cards/lists'
+import { answerCard, cardStatus, deleteCard, sendCard } from '../../services/cards/requests'
 import { changeMatchSettings, matchSettings } from '../../services/cards/ownSettings'
 import { matchingStats } from '../../services/cards/stats'
+
+/** Older apps don't page, and get as many cards as before. */
+const MAX_CARDS = 200
+
+const cardPage = (request: FastifyRequest) => pagesFrom1(request, MAX_CARDS, 'page', MAX_CARDS)
 
 /** Business cards: matches, card requests and exchanged cards. */
 export const cardRoutes: Routes = (app, context) => {
@@ -51,14 +52,22 @@ export const cardRoutes: Routes = (app, context) => {
   app.get('/open/erank/profile', (request) => levelOfUser(context, id(request, 'userId')))
 
   for (const path of ['/open/chat/card/received', '/open/chat/cards/new'])
-    app.get(path, (request) => receivedCards(context, requireUser(request)))
+    app.get(path, (request) => {
+      const filter = { isOnlyOpen: flag(request, 'onlyOpen'), openFirst: !isSent(request, 'page') }
+      return receivedCards(context, requireUser(request), filter, cardPage(request))
+    })
   app.get('/open/chat/card/sent', (request) =>
-    sentCards(context, requireUser(request), flag(request, 'includeExpired')),
+    sentCards(context, requireUser(request), flag(request, 'includeExpired'), cardPage(request)),
   )
-  app.get('/open/chat/card/exchange', (request) => exchangedCards(context, requireUser(request)))
-  app.get('/open/chat/card/status', (request) =>
-    cardStatus(context, requireUser(request), id(request, 'userId')),
+  app.get('/open/chat/card/exchange', (request) =>
+    exchangedCards(context, requireUser(request), cardPage(request)),
   )
+  // A match result asks for it, in every version of the app: so the server learns who was shown.
+  app.get('/open/chat/card/status', (request) => {
+    const [me, other] = [requireUser(request), id(request, 'userId')]
+    recordMeeting(context, me, other)
+    return cardStatus(context, me, other)
+  })
 
   app.post('/open/chat/card/send', perMinute(30), (request) =>
     sendCard(context, requireUser(request), id(request, 'targetUserId')),
@@ -69,6 +78,6 @@ export const cardRoutes: Routes = (app, context) => {
     return answerCard(context, requireUser(request), id(request, 'cardId'), accepts)
   })
   app.post('/open/chat/card/delete', (request) =>
-    deleteCard(context, requireUser(request), id(request, 'cardId')),
+    deleteCard(context, requireUser(request), id(request, 'cardId'), text(request, 'list')),
   )
 }

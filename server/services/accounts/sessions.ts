@@ -1,6 +1,7 @@
 import type { Point } from '#shared/distance'
-import { DAY_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { LOGIN_DAYS } from '#shared/loginLifetimes'
+import { PROVINCE_CAPITAL_COORDS } from '#shared/provinceCapitals'
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
 
@@ -37,9 +38,18 @@ export function startSession({ db, now }: Context, userId: number): string {
   return token
 }
 
+/** For this time, a measured position is better than the capital of the user's province, such as inside a hall. */
+const KEEPS_POSITION_MS = 12 * HOUR_MS
+
+const isProvinceCapital = ({ latitude, longitude }: Point): boolean =>
+  Object.values(PROVINCE_CAPITAL_COORDS).some(([lat, lng]) => lat === latitude && lng === longitude)
+
 /** A trigger deletes the position when the session that reported it ends. */
 export function savePosition({ db, now }: Context, userId: number, token: string, at: Point): void {
   const { latitude, longitude } = at
+  const isRecent = 'SELECT 1 FROM users WHERE id = ? AND located_at > ?'
+  if (isProvinceCapital(at) && db.value(isRecent, userId, now() - KEEPS_POSITION_MS)) return
+
   db.transaction(() => {
     db.run(
       'UPDATE users SET lat = ?, lng = ?, located_at = ? WHERE id = ?',

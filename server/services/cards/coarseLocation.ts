@@ -32,6 +32,17 @@ const centerOf = ({ south, west, width }: Cell): Point => ({
 export const coarseDistanceKm = (one: Point, other: Point): number =>
   Math.round(distanceKm(centerOf(cellOf(one)), centerOf(cellOf(other))))
 
+/** Whether both positions are in the same cell or in two that touch: a border may run through an exhibition hall. */
+export function areBeside(one: Point, other: Point): boolean {
+  const [a, b] = [cellOf(one), cellOf(other)]
+  const tolerance = CELL_DEGREES / 100
+  return (
+    Math.abs(a.south - b.south) < CELL_DEGREES + tolerance &&
+    a.west < b.west + b.width + tolerance &&
+    b.west < a.west + a.width + tolerance
+  )
+}
+
 /** The distance as text: "附近" within the range in which the user looks for people. */
 export function coarseDistanceText(me: Point, other: Point, rangeKm?: number): string {
   if (rangeKm && mayBeWithin(rangeKm, me, other)) return '附近'

@@ -8,7 +8,7 @@ import { requireExistingUser } from '../accounts/users'
 export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
 
 export interface NewEvent {
-  kind: 'view' | 'home' | 'share' | 'follow' | 'unfollow' | 'match'
+  kind: 'view' | 'home' | 'share' | 'follow' | 'unfollow' | 'match' | 'met'
   /** Only set for matches. Views, shares and follows are counted anonymously. */
   user_id?: number
   /** Owner of the content or homepage; in a follow or match, the other user. */

@@ -5,7 +5,7 @@ import {
   getProvinceCity,
   reportUserLocation,
 } from '@/utils/location'
-import { PROVINCE_CAPITAL_COORDS } from '@/utils/location/provinceCapitals'
+import { PROVINCE_CAPITAL_COORDS } from '#shared/provinceCapitals'
 
 const TOLERANCE_DEGREES = 0.000001
 
@@ -13,7 +13,7 @@ const isSame = (one: number, other: number): boolean => Math.abs(one - other) < 
 
 /**
  * Reports the user's position for matches nearby. If it is unknown, the capital of the province in the user's
- * profile replaces it.
+ * profile replaces it, unless the server knows a position of the last hours.
  */
 export async function saveUserLocation(): Promise<void> {
   const { latitude, longitude } = await getProvinceCity()

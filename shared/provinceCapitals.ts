@@ -1,4 +1,7 @@
-/** [latitude, longitude] of each province's capital. Not exported by `index.ts`, because only one page needs it. */
+/**
+ * [latitude, longitude] of each province's capital. The app reports it when it can't determine the position, and the
+ * server recognises it by these numbers.
+ */
 export const PROVINCE_CAPITAL_COORDS: Record<string, [number, number]> = {
   北京: [39.9042, 116.4074],
   天津: [39.3434, 117.3616],
