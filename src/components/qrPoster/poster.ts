@@ -32,7 +32,12 @@ export interface PosterLayout {
   lines: (TextStyle & { x: number; y: number })[]
 }
 
-/** Draws a poster with a QR code and resolves with its path. Long lines are cut with "…". */
+const LINE_HEIGHT = 1.2
+
+/**
+ * Draws a poster with a QR code and resolves with its path. A long name has two lines, and grows upwards; other texts
+ * are cut with "…".
+ */
 export async function drawPoster(
   tool: CanvasTool,
   layout: PosterLayout,
@@ -56,8 +61,10 @@ export async function drawPoster(
   ctx.lineWidth = 2
   ctx.stroke()
   layout.lines.forEach((style, i) => {
-    const [line] = wrapText(ctx, texts[i], style, layout.pictures.at(-1)!.area.width * 0.8, 1)
-    drawText(ctx, line, style.x, style.y, style)
+    const lines = wrapText(ctx, texts[i], style, layout.pictures.at(-1)!.area.width * 0.8, i ? 1 : 2)
+    lines.reverse().forEach((line, above) => {
+      drawText(ctx, line, style.x, style.y - above * LINE_HEIGHT * style.size, style)
+    })
   })
   return tool.export({ x: 0, y: 0, width, height })
 }

@@ -18,6 +18,12 @@ test('a card shows the chosen fields in their order, and empty contact fields on
   expect(showsOnCard({ cardVisibleCustom }, 'name')).toBe(false)
 })
 
+test('the owner of a card sees no field that they cannot fill in', () => {
+  const cardVisibleCustom = ['phone', 'wechat', 'linkedin']
+  const labels = cardRows({ cardVisibleCustom, wechat: 'bai' }, true).map(({ label }) => label)
+  expect(labels).toEqual(['手机号', '微信'])
+})
+
 test('a card whose owner has chosen no fields shows the basic ones', () => {
   expect(cardRows(card, false).map(({ label }) => label)).toEqual(['公司', '职位', '身份', '行业'])
   expect(showsOnCard(card, 'name')).toBe(true)

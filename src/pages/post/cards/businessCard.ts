@@ -53,6 +53,13 @@ const VALUES: Record<string, (card: BusinessCard) => Text | undefined> = {
 
 const CONTACTS = ['phone', 'wechat', 'email', 'whatsapp', 'linkedin']
 
+/** Contacts that users can't fill in anywhere: only other servers have them. */
+const WITHOUT_FORM = ['wechat', 'whatsapp', 'linkedin']
+
+/** Whether the owner can show this field: it isn't empty, or they can fill it in. */
+export const canShow = (card: BusinessCard, key: string): boolean =>
+  !WITHOUT_FORM.includes(key) || Boolean(VALUES[key](card))
+
 const visibleKeys = ({ cardVisibleCustom }: BusinessCard): string[] =>
   cardVisibleCustom?.length ? cardVisibleCustom : CARD_BASE_FIELDS
 
@@ -71,5 +78,5 @@ export function cardRows(card: BusinessCard, isOwn: boolean): CardRow[] {
       label: CARD_VISIBLE_FIELDS.find((field) => field.key === key)!.label,
       value: VALUES[key](card) ?? '',
     }))
-  return rows.filter(({ key, value }) => isOwn || value || !CONTACTS.includes(key))
+  return rows.filter(({ key, value }) => (isOwn ? canShow(card, key) : value || !CONTACTS.includes(key)))
 }
