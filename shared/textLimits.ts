@@ -1,6 +1,6 @@
 /** Maximum lengths of texts, and numbers of pictures, mentions and stars, in the app's fields and on the server. */
 export const TEXT_LIMITS = {
-  comment: { text: 200, pictures: 9, mentions: 50 },
+  comment: { text: 200, pictures: 9, mentions: 10 },
   review: { text: 200, pictures: 3, stars: 5 },
   group: { intro: 500, announcement: 500 },
   report: { text: 500 },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
+import { addComment, addContent, addFile, addMark, addUser, fileKey } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
@@ -130,6 +130,7 @@ test('a comment notifies everyone it concerns once, except users who cannot see 
   const { context, user, author, reader, lordid } = await startPost({ power: 4, power_ids: [4] })
   const [friend, excluded, offended] = [user(), user(), user()]
   expect(excluded.id).toBe(4)
+  for (const fan of [friend, excluded, offended]) addMark(context, fan.id, 'follow', reader.id)
   addMark(context, offended.id, 'block', reader.id)
   const unread = async (person: typeof author) => (await person.get('/open/message/unread')).data
 
@@ -140,6 +141,25 @@ test('a comment notifies everyone it concerns once, except users who cannot see 
   expect(await unread(author)).toMatchObject({ comment: 1, total: 1 })
   expect(await unread(friend)).toMatchObject({ at: 1, total: 1 })
   for (const person of [excluded, offended, reader]) expect((await unread(person)).total).toBe(0)
+})
+
+test('a comment can mention ten fans and friends, and no strangers', async () => {
+  const { context, user, reader, lordid } = await startPost()
+  const [stranger, friend] = [user(), user()]
+  context.db.insert('cards', {
+    from_id: reader.id,
+    to_id: friend.id,
+    status: 1,
+    created_at: 0,
+    handled_at: 0,
+  })
+  const fans = Array.from({ length: 9 }, () => addUser(context))
+  for (const fan of fans) addMark(context, fan, 'follow', reader.id)
+  const mention = (ids: number[]) => reader.post(ADD, { lordid, content: '@', atuserids: ids.join() })
+  const notified = () => context.db.column('SELECT user_id FROM notices WHERE type = 7 ORDER BY id')
+
+  await mention([stranger.id, friend.id, ...fans])
+  expect(notified()).toEqual([friend.id, ...fans.slice(0, 8)])
 })
 
 test.each([

@@ -4,6 +4,7 @@ import { bigramPhrase } from '../../db/bigrams'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { REQUEST_LIFETIME_MS } from '../cards/requests'
+import { hasMark } from '../content/marks'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUserColumns, type UserItem, userItem } from './users'
 
@@ -57,6 +58,12 @@ export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number
       { user: me, ids: JSON.stringify(ids) },
     )
     .map(({ id }) => id)
+
+/** The users among `ids` whom a user may mention: fans and friends. */
+export function mentionableAmong(context: Context, me: number, ids: number[]): number[] {
+  const friends = friendsAmong(context, me, ids)
+  return ids.filter((id) => friends.includes(id) || hasMark(context, id, 'follow', me))
+}
 
 /** Recommendations come from this many users with the most fans. */
 const MAX_CANDIDATES = 1000

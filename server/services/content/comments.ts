@@ -6,6 +6,7 @@ import { canSee, type ContentRow, firstPicture, linkToContent, visibleContent } 
 import { clearMark, hasMark, setMark } from './marks'
 import { removeLeftovers } from '../leftovers'
 import { addNotice } from '../notices'
+import { mentionableAmong } from '../accounts/people'
 import { findUser } from '../accounts/users'
 
 export interface NewComment {
@@ -18,7 +19,7 @@ export interface NewComment {
   parentId: number
   /** The answer below `parentId` that this one replies to, or 0. */
   replyTo: number
-  /** Ids of mentioned users. */
+  /** Ids of mentioned users; others than fans and friends aren't notified. */
   mentioned: number[]
 }
 
@@ -91,7 +92,7 @@ function notifyUsers(
   }
 
   if (answered) notify(answered.user_id, NOTICE.comment, answered)
-  for (const userId of mentioned) notify(userId, NOTICE.at)
+  for (const userId of mentionableAmong(context, me, mentioned)) notify(userId, NOTICE.at)
   notify(content.user_id, NOTICE.comment)
 }
 

@@ -19,9 +19,13 @@ async function chosenPicture(): Promise<media.Picked> {
   return { path: await files.save(new Blob(['x']), 'a.jpg'), size: 1, width: 1, height: 1 }
 }
 
-async function openPanel(props = {}, answer: (request: SeenRequest) => FakeReply = () => ok({})) {
+async function openPanel(
+  props = {},
+  answer: (request: SeenRequest) => FakeReply = () => ok({}),
+  fans = [{ userId: 2, nickname: '林' }],
+) {
   const seen = fakeServer((request) => {
-    if (request.path === '/open/user/fans') return ok({ list: [{ userId: 2, nickname: '林' }] })
+    if (request.path === '/open/user/fans') return ok({ list: fans })
     if (request.path === '/open/mine/sticker/list') return ok([{ id: 1, url: 'sticker.png' }])
     return answer(request)
   })
@@ -84,6 +88,19 @@ test('a comment is sent with its mentions, sticker and city; then the panel is c
   expect(panel.find('.cmt-panel').exists()).toBe(false)
   await panel.setProps({ visible: true })
   expect(panel.find('textarea').element.value).toBe('')
+})
+
+test('at most ten people can be mentioned; a deselected one makes room for another', async () => {
+  const fans = Array.from({ length: 11 }, (_, i) => ({ userId: i + 1, nickname: `粉丝${i + 1}` }))
+  const { panel, button, tap } = await openPanel({}, undefined, fans)
+  await tap('提到的人')
+  await vi.waitFor(() => expect(button('粉丝11')).toBeDefined())
+  for (const { nickname } of fans) await tap(nickname)
+  expect(await shownToast()).toBe('最多@10人')
+  expect(panel.find('textarea').element.value).toMatch(/@粉丝10 $/)
+  await tap('粉丝1')
+  await tap('粉丝11')
+  expect(panel.find('textarea').element.value).toMatch(/^@粉丝2 .*@粉丝10 @粉丝11 $/)
 })
 
 test.each([

@@ -1,8 +1,7 @@
 import { userApi } from '@/api/user'
 import { type ShareFriend, loadFans, toFan } from '@/components/share/fanShare'
-import { TEXT_LIMITS } from '#shared/textLimits'
 
-const MAX_MENTIONS = TEXT_LIMITS.comment.mentions
+const MAX_CANDIDATES = 50
 
 /** Users to suggest for a mention: the newest fans, or friends if there are none. */
 export async function loadMentionCandidates(userId: string): Promise<ShareFriend[]> {
@@ -12,7 +11,7 @@ export async function loadMentionCandidates(userId: string): Promise<ShareFriend
 
 async function loadFriends(userId: string): Promise<ShareFriend[]> {
   try {
-    const { data } = await userApi.getFriends(userId, 1, MAX_MENTIONS)
+    const { data } = await userApi.getFriends(userId, 1, MAX_CANDIDATES)
     return (data?.list ?? []).map(toFan)
   } catch {
     return [] // friends are only a fallback
