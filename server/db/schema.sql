@@ -65,6 +65,12 @@ CREATE TRIGGER groups_renamed AFTER UPDATE OF name, open, closed_at ON chats WHE
     SELECT new.id, pairs(new.name) WHERE new.open = 1 AND new.closed_at IS NULL;
 END;
 
+CREATE TABLE closed_numbers(
+  user_id INTEGER PRIMARY KEY REFERENCES users,
+  hash TEXT NOT NULL
+);
+CREATE INDEX closed_numbers_h ON closed_numbers(hash);
+
 CREATE TABLE codes(                    -- SMS and e-mail codes, wrong guesses, failed logins, QR logins
   id INTEGER PRIMARY KEY,
   purpose TEXT NOT NULL,
@@ -407,6 +413,11 @@ CREATE TRIGGER marks_removed_watcher AFTER DELETE ON marks WHEN old.kind = 'view
   DELETE FROM topic_watchers WHERE user_id = old.user_id
     AND topic_id IN (SELECT topic_id FROM topic_content WHERE content_id = old.target_id);
 END;
+CREATE TRIGGER marks_unblocked AFTER DELETE ON marks WHEN old.kind = 'block'
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = old.target_id)
+  AND NOT EXISTS(SELECT 1 FROM reports WHERE type = 'user' AND target_id = old.target_id) BEGIN
+  DELETE FROM closed_numbers WHERE user_id = old.target_id;
+END;
 CREATE TRIGGER marks_uncounted AFTER DELETE ON marks WHEN old.kind IN('like', 'collect') BEGIN
   INSERT INTO counted SELECT old.kind, user_id, id, old.at, -1 FROM content WHERE id = old.target_id;
 END;
@@ -557,6 +568,12 @@ CREATE TABLE reports(
   info TEXT,
   created_at INT NOT NULL
 );
+CREATE INDEX reports_t ON reports(type, target_id);
+CREATE TRIGGER reports_closed AFTER DELETE ON reports WHEN old.type = 'user'
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = old.target_id)
+  AND NOT EXISTS(SELECT 1 FROM reports WHERE type = 'user' AND target_id = old.target_id) BEGIN
+  DELETE FROM closed_numbers WHERE user_id = old.target_id;
+END;
 
 CREATE TABLE saves(
   id INTEGER PRIMARY KEY,

@@ -24,7 +24,7 @@ interface Target {
   userId: number
 }
 
-/** Reports, newest first, except those about deleted items or suspended users. */
+/** Reports, newest first, except those about deleted items or suspended users. Deleted accounts may return. */
 export const openReports = (context: Pick<Context, 'db'>, appUrl: string) =>
   context.db
     .all<NewReport & { id: number; user_id: number; by: string }>(
@@ -63,13 +63,14 @@ const TARGETS: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => 
   },
 
   user({ db }, id) {
-    const user = db.get<{ nickname: string; bio: string | null }>(
-      'SELECT nickname, bio FROM users WHERE id = ? AND deleted_at IS NULL AND suspended IS NULL',
+    const user = db.get<{ nickname: string; bio: string | null; hasLeft: number }>(
+      `SELECT nickname, bio, deleted_at IS NOT NULL AS hasLeft FROM users WHERE id = ? AND suspended IS NULL
+         AND (deleted_at IS NULL OR EXISTS(SELECT 1 FROM closed_numbers WHERE user_id = users.id))`,
       id,
     )
-    return (
-      user && { words: excerptOf(user.nickname, user.bio), page: `/pages/user/user?userId=${id}`, userId: id }
-    )
+    if (!user) return
+    const page = user.hasLeft ? undefined : `/pages/user/user?userId=${id}`
+    return { words: excerptOf(user.nickname, user.bio), page, userId: id }
   },
 
   /** Has no page, since only members can open a group. */

@@ -7,6 +7,7 @@ import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed
 import { openPrivateChat } from '../../services/chats/chats'
 import { endSessions } from '../../services/accounts/sessions'
 import { sendMessage } from '../../services/chats/messages'
+import { dismissReport, openReports } from '../../services/reports'
 import { hashPassword, sha256 } from '../../services/secrets'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { redactBuyers } from '../../services/orders/redactBuyers'
@@ -318,6 +319,48 @@ test('a deleted account frees its phone number, and its public posts stay under 
     [999, '用户不存在'],
   ])
     expect(await guest.get('/open/user/info', { userId })).toMatchObject({ code: 404, msg })
+})
+
+test('a block and a report survive the deletion of an account, and apply to a new one with its number', async () => {
+  const { app, context, clock, codes, user, guest } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const signUp = async (phone = PHONE): Promise<TestUser> => {
+    clock.now += MINUTE_MS
+    await guest.post('/open/auth/sendCode', { phone })
+    const { data } = await guest.post('/open/auth/loginByCode', { phone, code: codes.at(-1)!.code })
+    return { id: data.userId, token: data.token, ...client(app, data.token) }
+  }
+  const writeTo = async (from: TestUser, to: TestUser) => {
+    const sessionId = openPrivateChat(context, from.id, to.id)
+    return (await from.post('/open/chat/send', { sessionId, content: '在吗' })).code
+  }
+  const blacklist = async () => (await anna.get('/open/mine/blacklist')).data.list
+  const reported = () => openReports(context, '').map(({ userId, address }) => [userId, address])
+  const storedHashes = () => context.db.value('SELECT count(*) FROM closed_numbers')
+
+  const first = await signUp()
+  await anna.post('/open/mine/blacklist/add', { blockedUserId: first.id })
+  await ben.post('/open/mine/report', { type: 'user', targetId: first.id, reason: '诈骗行为' })
+  await first.postJson('/open/auth/deleteAccount', { keepContent: false })
+  expect(await blacklist()).toMatchObject([{ nickname: '已注销用户' }])
+  expect(reported()).toEqual([[first.id, undefined]])
+  expect(JSON.stringify(context.db.all('SELECT * FROM closed_numbers'))).not.toContain(PHONE)
+
+  const second = await signUp()
+  const other = await signUp('13800000002')
+  expect([await writeTo(second, anna), await writeTo(second, ben), await writeTo(other, anna)]).toEqual([
+    460, 0, 0,
+  ])
+  expect(reported()).toEqual([[second.id, `/#/pages/user/user?userId=${second.id}`]])
+
+  await second.postJson('/open/auth/deleteAccount', { keepContent: false })
+  const [entry, ...others] = await blacklist()
+  expect([others, storedHashes()]).toEqual([[], 1])
+  await anna.post('/open/mine/blacklist/remove', { id: entry.id })
+  expect(storedHashes()).toBe(1)
+  dismissReport(context, context.db.value('SELECT id FROM reports')!)
+  expect(storedHashes()).toBe(0)
+  expect(await writeTo(await signUp(), anna)).toBe(0)
 })
 
 test('the name of a deleted account disappears from the messages of other users', async () => {

@@ -4,6 +4,7 @@ import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'
+import { inheritBlocks } from './closedNumbers'
 import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
 import { type HideableField, updateLastSeen, ownRecord } from './users'
@@ -78,16 +79,21 @@ export function userIdForLoginCode(
 /** New users decide themselves whether others see the exhibitions they viewed, and the activities they attended. */
 const HIDDEN_AT_FIRST: HideableField[] = ['expos', 'trail']
 
-function findOrCreateAccount({ db, now }: Context, phone: string): number {
-  return (
-    db.value('SELECT id FROM users WHERE phone = ?', phone) ??
-    db.insert('users', {
+function findOrCreateAccount(context: Context, phone: string): number {
+  const { db, now } = context
+  return db.transaction(() => {
+    const existing = db.value('SELECT id FROM users WHERE phone = ?', phone)
+    if (existing) return existing
+
+    const userId = db.insert('users', {
       phone,
       nickname: `柏舟用户${randomInt(100_000, 1_000_000)}`,
       hidden: HIDDEN_AT_FIRST,
       created_at: now(),
     })
-  )
+    inheritBlocks(context, userId, phone)
+    return userId
+  })
 }
 
 /** Starts a session. Returns the user's own record with the session token. */

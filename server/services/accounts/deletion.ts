@@ -9,6 +9,7 @@ import { inBatches, removeLeftovers } from '../leftovers'
 import { redactBuyers } from '../orders/redactBuyers'
 import { notifyBuyerGone, notifySellerGone } from '../orders/notifyGuests'
 import { sha256 } from '../secrets'
+import { rememberNumber } from './closedNumbers'
 import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 
@@ -39,6 +40,7 @@ export async function deleteAccount(
     db.insert('answered', { user_id: 0, request: deletionKey(token), answer: userId, at: now() })
     db.insert('departures', { user_id: userId, keeps_content: keepContent })
     endSessions(context, userId)
+    rememberNumber(context, userId)
     for (const table of ['answered', 'applications']) db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run(
       `UPDATE users SET nickname = ?, deleted_at = ?, phone = NULL, password = NULL, bound_email = NULL, email = NULL,
@@ -115,15 +117,15 @@ const JOINED_GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.
   WHERE c.kind = 'group' AND m.user_id = ? AND m.left_at IS NULL`
 
 /**
- * Deletes a batch of marks by or about the user. Returns whether there were any. Followed users lose a fan in
- * their statistics.
+ * Deletes a batch of the user's marks and followers. Returns whether there were any. Followed users lose a fan in
+ * their statistics. Those who have blocked the user keep the block.
  */
 function removeSomeMarks(context: Context, userId: number): boolean {
   const { db } = context
   return db.transaction(() => {
     const marks = db.all<{ kind: string; target_id: number }>(
       `DELETE FROM marks WHERE id IN (SELECT id FROM marks WHERE user_id = :userId
-         UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${BATCH_SIZE})
+         UNION ALL SELECT id FROM marks WHERE kind = 'follow' AND target_id = :userId LIMIT ${BATCH_SIZE})
        RETURNING kind, target_id`,
       { userId },
     )
