@@ -19,6 +19,27 @@ test('a setting comes from the environment, or else from the file', () => {
   expect(settings(file)).toMatchObject({ DEMO_DATA: '0', MAP_KEY: 'a#b', PORT: '2' })
 })
 
+test.each([
+  ['PORT=1\nDEMO_DATA 0\nDATA_DIR=/srv', 'Line 2 of FILE has no "=". It should be DEMO_DATA=…'],
+  ['KEY="one\ntwo"\n\nDEMO_DATA: 0', 'Line 4 of FILE has no "=". It should be DEMO_DATA=…'],
+  ['KEY=one\nsecret/two', 'Line 2 of FILE has no "=". It should be NAME=…'],
+])('the file %j is refused, without its values', (text, message) => {
+  const file = join(folder(), '.env')
+  writeFileSync(file, text)
+  vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => void vi.restoreAllMocks())
+  settings(file)
+  expect(log.mock.calls).toEqual([[`\n${message.replace('FILE', file)}`]])
+  expect(process.exit).toHaveBeenCalledWith(1)
+})
+
+test('an indented comment does not hide the next setting', () => {
+  const file = join(folder(), '.env')
+  writeFileSync(file, '  # for production\nDEMO_DATA=0\n')
+  expect(settings(file)).toMatchObject({ DEMO_DATA: '0' })
+})
+
 test('another data folder needs another build, since its update key is built in', () => {
   const [one, other] = [{ DATA_DIR: folder() }, { DATA_DIR: folder() }]
   expect(buildSettings(one)).toEqual({ VITE_UPDATE_KEY: publicKey(privateKey(one)) })
