@@ -1,4 +1,5 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -44,6 +45,30 @@ test('a server started on a backup accepts the same logins and shows the posts w
     expect(shown.data.title).toBe(name)
     expect((await app.inject(`/files/${fileKey(name)}`)).body).toBe(name)
   }
+})
+
+test('unchanged uploads are stored once in all backups, and stay when an earlier backup is deleted', async () => {
+  const server = await startServer()
+  const { id } = server.user()
+  const add = (name: string) => addFile(server.context, id, name, Buffer.from(name))
+  const [kept, changed] = [add('kept.png'), add('changed.png')]
+  const parent = newFolder()
+  const backup = (name: string) => backUp(dataDirOf(server), join(parent, name))
+  const stored = (name: string, key: string) => join(parent, name, 'files', key)
+
+  await backup('monday')
+  writeFileSync(join(server.context.filesDir, changed), 'CHANGED.PNG')
+  utimesSync(join(server.context.filesDir, changed), 1, 1)
+  await backup('tuesday')
+  expect(statSync(stored('tuesday', kept)).ino).toBe(statSync(stored('monday', kept)).ino)
+  expect(readFileSync(stored('monday', changed), 'utf8')).toBe('changed.png')
+
+  rmSync(join(parent, 'monday'), { recursive: true })
+  expect([kept, changed].map((key) => readFileSync(stored('tuesday', key), 'utf8'))).toEqual([
+    'kept.png',
+    'CHANGED.PNG',
+  ])
+  expect(statSync(join(server.context.filesDir, kept)).nlink).toBe(1) // the server's own file is never shared
 })
 
 test('a database of an earlier version can be backed up before the update', async () => {
