@@ -8,9 +8,9 @@ import { demoPassword } from './db/seed/password'
 import { folderError, listenError } from './startupChecks.mjs'
 import { loadSender } from './sender'
 import { startImageWorkers } from './services/files/imageWorkers'
-import { settings } from './settings'
+import { misspelledSettings, settings } from './settings'
 
-const { dataDir, port, host, demoData, missingOperatorSettings } = settings
+const { dataDir, port, host, demoData, missingOperatorSettings, mapTiles, mapService } = settings
 const sender =
   settings.sender &&
   (await loadSender(settings.sender).catch(({ message }) =>
@@ -62,6 +62,10 @@ const messages = [
   !hasDemo &&
     missingOperatorSettings.length > 0 &&
     `The terms of use don't name the operator: ${missingOperatorSettings.join(', ')} must be set.`,
+  !hasDemo &&
+    !(mapTiles && mapService) &&
+    'Maps only show the places that users have named: MAP_TILES and MAP_SERVICE are not both set (see docs/deployment.md).',
+  ...misspelledSettings.map(({ name, meant }) => `${name} is not a setting. Did you mean ${meant}?`),
   !sender && 'SENDER is not set: login codes for any phone number are printed here.',
 ]
 startImageWorkers()

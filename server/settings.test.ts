@@ -46,3 +46,15 @@ test('valid settings are accepted, and a trailing slash is removed from addresse
     demoData: true,
   })
 })
+
+test('a misspelled setting is pointed out, unless the right one is set, too', async () => {
+  const found = async (env: Record<string, string>) => {
+    await loadSettings(env)
+    return (await import('./settings')).misspelledSettings
+  }
+  expect(await found({ DEMODATA: '0', OPERATER_NAME: '甲', MESSAGES_KEY: 'x', HOME: '/' })).toEqual([
+    { name: 'DEMODATA', meant: 'DEMO_DATA' },
+    { name: 'OPERATER_NAME', meant: 'OPERATOR_NAME' },
+  ])
+  expect(await found({ MAPS_KEY: 'x', MAP_KEY: 'y' })).toEqual([])
+})

@@ -1,7 +1,15 @@
 import { isIP } from 'node:net'
 import { readOperator } from '#shared/operator'
+import { findMisspellings } from './misspellings'
 
-const { env } = process
+/** Names of all settings, collected while they are read below. */
+const names = new Set<string>()
+const env = new Proxy(process.env, {
+  get(variables, name: string) {
+    names.add(name)
+    return variables[name]
+  },
+})
 
 /** Settings from environment variables, all with a working default. */
 export const settings = {
@@ -49,6 +57,9 @@ export const settings = {
   /** Hours until an unpaid order expires and releases its places. */
   payWithinHours: number('PAY_WITHIN_HOURS', 24),
 }
+
+/** Other variables belong to the operator's own module. */
+export const misspelledSettings = findMisspellings(process.env, names)
 
 /** Exits the process: an invalid setting would otherwise cause trouble much later. */
 function refuse(name: string, expected: string): never {
