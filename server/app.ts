@@ -6,6 +6,7 @@ import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from './context'
 import { Database } from './db/database'
+import { renewSearchIndexes } from './db/searchIndexes'
 import { restrictFolder } from './db/filePermissions'
 import { addBodyParsers } from './http/bodyParsers'
 import { RateLimiter } from './http/rateLimiter'
@@ -176,6 +177,7 @@ function startBackgroundJobs(context: Context): () => void {
     }),
   ]
   resumeDeletions(context)
+  renewSearchIndexes(context.db).catch(logUnlessClosed(context, 'Search indexes could not be renewed:'))
   inspectStoredVideos(context).catch(logUnlessClosed(context, 'Stored videos could not be inspected:'))
   return () => timers.forEach(clearInterval)
 }

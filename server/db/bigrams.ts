@@ -1,4 +1,10 @@
-const lettersOf = (text: string): string[] => [...text.replace(/[\s\p{C}]/gu, '')]
+/** Unicode normalization: full-width characters, such as "（ＣＩＥ）", become the usual ones. */
+export const normalizeWidth = (text: string): string => text.normalize('NFKC')
+
+/** Text as searches compare it: without regard to case and character width. */
+export const foldText = (text: string): string => normalizeWidth(text).toLowerCase()
+
+const lettersOf = (text: string): string[] => [...normalizeWidth(text).replace(/[\s\p{C}]/gu, '')]
 
 /**
  * Splits a text into bigrams, the words of the full-text indexes: "林小舟" becomes "林小 小舟 舟". So any part of a

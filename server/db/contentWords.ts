@@ -17,22 +17,21 @@ const KIND_NAMES: Record<number, string> = {
   [KIND.visa]: '签证',
   [KIND.activity]: '活动',
 }
-/** Kinds with a venue. A picture post from Shanghai may be about another city. */
-const KINDS_FOUND_BY_PLACE: readonly number[] = [KIND.exhibition, KIND.activity]
 
-/** The index entry of a post, product … in `content_words`. */
+/**
+ * The index entry of a post, product … in `content_words`. `facts`, such as city, venue and year, count like the
+ * title, but only for the kinds above: a picture post from Shanghai may be about another city.
+ */
 export function contentIndexWords(
   kind: number,
   title: string,
   html: string,
-  city: string | null = '',
-  place: string | null = '',
+  ...facts: (string | null)[]
 ): string {
-  const location = KINDS_FOUND_BY_PLACE.includes(kind) ? [city, place] : []
-  const texts = [KIND_NAMES[kind] ?? '', ...location, htmlToLine(html).slice(0, MAX_INDEXED_CHARS)]
+  const names = kind in KIND_NAMES ? [title, KIND_NAMES[kind], ...facts] : [title]
   return [
-    bigramsOf(title, prefixOf(kind, 'title')),
-    ...texts.map((text) => bigramsOf(text, prefixOf(kind, 'body'))),
+    ...names.map((text) => bigramsOf(text, prefixOf(kind, 'title'))),
+    bigramsOf(htmlToLine(html).slice(0, MAX_INDEXED_CHARS), prefixOf(kind, 'body')),
   ].join(' ')
 }
 

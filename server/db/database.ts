@@ -5,7 +5,7 @@ import { fileKeysIn } from '../http/media'
 import { dayOf, keepWallTime, type TimeZone } from '../time'
 import { linkedId } from './contentLinks'
 import { contentIndexWords } from './contentWords'
-import { bigramsOf } from './bigrams'
+import { bigramsOf, foldText } from './bigrams'
 import { restrictFile } from './filePermissions'
 import { timeZoneAt } from './timeZoneAt'
 
@@ -70,6 +70,7 @@ export class Database {
     this.file.pragma('secure_delete = ON') // overwrites deleted data with zeros
     this.file.function('pairs', { deterministic: true, varargs: true }, bigramsOf)
     this.file.function('words', { deterministic: true, varargs: true }, contentIndexWords)
+    this.file.function('folded', { deterministic: true }, (text) => foldText((text as string | null) ?? ''))
     this.file.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
     this.file.function('file_keys', { deterministic: true }, (text) =>
       JSON.stringify(fileKeysIn(text as string)),

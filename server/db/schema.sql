@@ -205,8 +205,8 @@ CREATE INDEX content_u ON content(user_id, kind, status);
 CREATE INDEX products_newest ON content(public, kind, published_at, id, start_at) WHERE kind IN(11, 12);
 CREATE INDEX products_sold ON content(public, sold DESC, id, kind, start_at) WHERE kind IN(11, 12);
 CREATE TRIGGER content_added AFTER INSERT ON content WHEN new.public = 1 BEGIN
-  INSERT INTO content_words(rowid, words)
-    VALUES(new.id, words(new.kind, new.title, new.body, new.city, new.place));
+  INSERT INTO content_words(rowid, words) SELECT id, words(kind, title, body, city, place, region, province, country, year)
+    FROM searched_content WHERE id = new.id;
 END;
 CREATE TRIGGER content_begun AFTER INSERT ON content BEGIN
   UPDATE content SET client_id = ifnull(client_id, lower(hex(randomblob(16)))) WHERE id = new.id;
@@ -241,10 +241,11 @@ END;
 CREATE TRIGGER content_published AFTER UPDATE OF published_at ON content BEGIN
   UPDATE topic_content SET at = new.published_at WHERE content_id = new.id;
 END;
-CREATE TRIGGER content_reworded AFTER UPDATE OF title, body, city, place, status, deleted_at ON content BEGIN
+CREATE TRIGGER content_reworded
+AFTER UPDATE OF title, body, city, place, region_id, start_at, status, deleted_at ON content BEGIN
   DELETE FROM content_words WHERE rowid = new.id;
-  INSERT INTO content_words(rowid, words)
-    SELECT new.id, words(new.kind, new.title, new.body, new.city, new.place) WHERE new.public = 1;
+  INSERT INTO content_words(rowid, words) SELECT id, words(kind, title, body, city, place, region, province, country, year)
+    FROM searched_content WHERE id = new.id;
 END;
 
 CREATE TABLE content_days(
@@ -552,6 +553,11 @@ CREATE TRIGGER orders_dated AFTER INSERT ON orders WHEN new.kind = 'product' BEG
   WHERE id = new.id;
 END;
 
+CREATE TABLE outdated_words(           -- full-text indexes whose entries up to this id have the format of an older version
+  name TEXT PRIMARY KEY,
+  up_to INT NOT NULL
+) WITHOUT ROWID;
+
 CREATE TABLE own_addresses(
   user_id INTEGER NOT NULL,
   ip TEXT NOT NULL,
@@ -593,6 +599,13 @@ CREATE INDEX search_words_h ON search_words(heat);
 CREATE TRIGGER search_words_unsaid AFTER UPDATE OF people ON search_words WHEN new.people <= 0 BEGIN
   DELETE FROM search_words WHERE word = new.word;
 END;
+
+CREATE VIEW searched_content AS     -- what `content_words` contains, as parameters of the SQL function `words`
+  SELECT c.id, c.kind, c.title, substr(c.body, 1, 20000) AS body, c.city, c.place, region.name AS region, above.name AS province,
+    top.name AS country, strftime('%Y', c.start_at / 1000 + 28800, 'unixepoch') AS year
+  FROM content c LEFT JOIN dics region ON region.id = c.region_id LEFT JOIN dics above ON above.id = region.parent_id
+    LEFT JOIN dics top ON top.id = above.parent_id
+  WHERE c.public = 1;
 
 CREATE TABLE searches(id INTEGER PRIMARY KEY, user_id INT, word TEXT NOT NULL, at INT NOT NULL);
 CREATE INDEX searches_i ON searches(user_id, at);

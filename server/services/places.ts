@@ -6,6 +6,12 @@ export interface NamedPlace {
   city: string
 }
 
+/** About the size of a city: a venue in the same one isn't better because it is some streets nearer. */
+const CITY_DEGREES = 0.5
+
+/** SQL sort key: distance from a position in steps of a city, so that other keys decide within them. */
+export const NEAREST_CITIES_FIRST = `CAST((abs(lat - :latitude) + abs(lng - :longitude)) / ${CITY_DEGREES} AS INT) NULLS LAST`
+
 /** Coordinates as they are stored: nulls if they are invalid or (0, 0), which means no place. */
 export function storedPoint(lat: number, lng: number): { lat: number | null; lng: number | null } {
   const isValid = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)

@@ -28,12 +28,12 @@ function addActivity(
 
 const titles = ({ data }: { data: { list: { title: string }[] } }) => data.list.map(({ title }) => title)
 
-test('upcoming activities are listed by distance or by time, and filtered by city', async () => {
+test('upcoming activities are listed by city or by time, and filtered by city', async () => {
   const server = await startServer()
   const { id } = server.user()
   addActivity(server, id, -20, { title: '昨天' })
   addActivity(server, id, 48, { title: '后天' })
-  addActivity(server, id, -1, { title: '现在' })
+  addActivity(server, id, -1, { title: '现在', lng: 121.1 })
   addActivity(server, id, 5, { title: '远处', city: '杭州市', lat: 30.2, lng: 120.2 })
   addActivity(server, id, 5, { title: '草稿', status: 0 })
 

@@ -32,7 +32,7 @@ test('a seed keeps the order of recommended posts across pages, and another seed
   expect(idsOf(await loadFeed({ p: 0, seed: seed === 7 ? 8 : 7 }))).not.toEqual(idsOf(first))
 })
 
-test('recommended posts without a seed also keep their order across pages', async () => {
+test('without a seed, recommended posts keep their order across pages and get a new one at each refresh', async () => {
   const { context, clock, guest, user } = await startServer()
   const author = user()
   for (let i = 0; i < 25; i++)
@@ -40,8 +40,9 @@ test('recommended posts without a seed also keep their order across pages', asyn
 
   const loadFeed = async (p: number) =>
     idsOf(await guest.get('/open/home/index', { p, pagetype: 'all', istuijian: 1 }))
-  expect(new Set([await loadFeed(0), await loadFeed(1), await loadFeed(2)].flat()).size).toBe(25)
-  expect(await loadFeed(1)).toEqual(await loadFeed(1))
+  const first = await loadFeed(0)
+  expect(new Set([first, await loadFeed(1), await loadFeed(2)].flat()).size).toBe(25)
+  expect(await loadFeed(0)).not.toEqual(first)
 })
 
 test('each tab lists its kind, without hidden, disliked and blocked posts', async () => {

@@ -3,7 +3,7 @@ import { flag, id, number, text, integer } from '../../http/input'
 import { viewerId } from '../../http/login'
 import { MAX_PAGE_SIZE, pagesFrom0 } from '../../http/paging'
 import { randomAvatars } from '../../services/accounts/people'
-import { MAX_SEED, newestPosts, recommendPosts } from '../../services/content/homeFeed'
+import { MAX_SEED, newestPosts, recommendPosts, seedOfVisitor } from '../../services/content/homeFeed'
 import { KIND } from '../../services/content/kinds'
 import { exhibitionPostsNear } from '../../services/exhibitions/lists'
 import { postDetail } from '../../services/content/postDetail'
@@ -23,8 +23,10 @@ export const homeRoutes: Routes = (app, context) => {
     if (!flag(request, 'istuijian')) return newestPosts(context, me, KIND.picturePost, paging)
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
-    // Without a `scene`, the app never sends a seed. A fixed one keeps the order the same for all pages.
-    return recommendPosts(context, me, seed || Number(!text(request, 'scene')), paging)
+    if (seed || text(request, 'scene')) return recommendPosts(context, me, seed, paging)
+    // Without a `scene`, the app never sends a seed.
+    const visitor = `${request.ip} ${request.headers['user-agent']}`
+    return recommendPosts(context, me, seedOfVisitor(visitor, !paging.offset), paging)
   })
 
   app.get('/open/home/wenda', (request) =>

@@ -1,6 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { DAY_MS } from '#shared/durations'
+import { CARD_STATE } from '#shared/states'
+import { renewSearchIndexes } from '../../db/searchIndexes'
 import { addContent, addMark } from '../../db/seed/insert'
-import { KIND } from '../../services/content/kinds'
+import { CHOICE } from '../../services/choices'
+import { KIND, type Kind } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
 test('exact names come first, then names that begin with the keyword; usernames and ids must match completely', async () => {
@@ -40,6 +44,25 @@ test('a word that is no topic yet is offered as a new one, after those that cont
   expect(await offered('看展攻略')).toEqual(['看展攻略'])
   for (const invalid of ['a#b', '长'.repeat(31)]) expect(await offered(invalid)).toEqual([])
   expect((await guest.get('/open/interaction/talks/search', { keyword: '攻略' })).data).toHaveLength(1)
+})
+
+test('followed users and friends are found before strangers with the same name', async () => {
+  const { user, context } = await startServer()
+  const me = user()
+  const people = Array.from({ length: 5 }, () => user({ nickname: 'Kevin' }))
+  const friend = user({ nickname: 'Kevin Li' })
+  const followed = user({ nickname: 'Ｋｅｖｉｎ Wu' })
+  addMark(context, me.id, 'follow', followed.id)
+  const at = context.now()
+  context.db.insert('cards', {
+    ...{ from_id: friend.id, to_id: me.id, status: CARD_STATE.exchanged },
+    ...{ created_at: at, handled_at: at },
+  })
+
+  const { list } = (await me.get('/open/api/search/users', { keyword: 'kevin' })).data
+  expect(list.map(({ userId }: { userId: number }) => userId)).toEqual(
+    [friend, followed, ...people].map(({ id }) => id),
+  )
 })
 
 test('users do not find each other if one has blocked the other', async () => {
@@ -108,21 +131,103 @@ test('a search is stored once, and becomes hot if several users search and find 
   expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
 })
 
-test('exhibitions are also found by their kind and place, posts only by their text', async () => {
+test('exhibitions are also found by kind, place, region and year, with or without blanks; posts only by their text', async () => {
   const { guest, user, context, clock } = await startServer()
-  const { id: user_id } = user()
-  const place = { user_id, city: '上海市', place: '东岸会展中心' }
-  addContent(context, { kind: KIND.exhibition, title: '照明', ...place })
-  addContent(context, { kind: KIND.picturePost, title: '早安', ...place })
+  const { db } = context
+  const addRegion = (name: string, parent_id = 0) =>
+    db.insert('dics', { type: CHOICE.region, parent_id, name })
+  const region_id = addRegion('上海市', addRegion('中国'))
+  const germany = addRegion('德国')
+  const expo = {
+    kind: KIND.exhibition,
+    user_id: user().id,
+    city: '上海市',
+    place: '东岸会展中心',
+    region_id,
+    start_at: clock.now + DAY_MS,
+    end_at: clock.now + 2 * DAY_MS,
+  }
+  addContent(context, { ...expo, title: '照明与灯具（ＣＩＥ）' })
+  addContent(context, { ...expo, title: '咖啡', city: '科隆', region_id: germany })
+  addContent(context, { ...expo, title: '早安', kind: KIND.picturePost })
+  addContent(context, { ...expo, title: '商务多次', kind: KIND.visa, region_id: germany })
 
-  const count = async (keyword: string) => (await guest.get('/open/api/search', { keyword })).data.total
-  const words = ['展会', '上海', '上海 照明', '东岸会展', '展会上海']
-  expect(await Promise.all(words.map(count))).toEqual([1, 1, 1, 1, 0])
+  const find = async (keyword: string, type = 0) =>
+    (await guest.get('/open/api/search', { keyword, type })).data.list.map(
+      ({ title, name }: Record<string, string>) => title ?? name,
+    )
+  const LIGHT = ['照明与灯具（ＣＩＥ）']
+  for (const keyword of [
+    '上海 照明',
+    '上海展会',
+    '上海照明展',
+    '上海市的展览会',
+    '照明展上海',
+    '2026上海展会',
+    '中国照明',
+  ])
+    expect([keyword, await find(keyword)]).toEqual([keyword, LIGHT])
+  for (const keyword of ['(cie)', '（ＣＩＥ）', 'cie上海']) expect(await find(keyword)).toEqual(LIGHT)
+  expect(await find('德国展会')).toEqual(['咖啡'])
+  expect(await find('德国签证', 3)).toEqual(['商务多次'])
+  expect(await find('东岸会展')).toHaveLength(2)
+  for (const keyword of ['上海咖啡', '2027上海展会', '上海签证']) expect(await find(keyword)).toEqual([])
+})
 
-  addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: clock.now - 1, ...place })
-  addContent(context, { kind: KIND.exhibition, title: '照明的最后一天', end_at: clock.now, ...place })
-  const { list } = (await guest.get('/open/api/search', { keyword: '照明', type: 1 })).data
-  expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明的最后一天', '照明', '去年的照明'])
+test('found exhibitions and activities are sorted by date: first what is on or starts soonest, past ones last', async () => {
+  const { guest, user, context, clock } = await startServer()
+  const add = (kind: Kind, title: string, from: number, to: number, body = '') =>
+    addContent(context, {
+      ...{ kind, title, body, user_id: user().id },
+      start_at: clock.now + from * DAY_MS,
+      end_at: clock.now + to * DAY_MS,
+    })
+  for (const kind of [KIND.exhibition, KIND.activity]) {
+    add(kind, '照明，今天', -2, 1)
+    add(kind, '照明，去年', -300, -299)
+    add(kind, '照明，明年', 300, 303)
+    add(kind, '照明，下周', 7, 8)
+    add(kind, '灯具', 1, 2, '也有照明')
+    add(kind, '照明，明天', 1, 2)
+  }
+
+  for (const type of [1, 4]) {
+    const { list } = (await guest.get('/open/api/search', { keyword: '照明', type })).data
+    expect(list.map(({ title }: { title: string }) => title)).toEqual([
+      '照明，今天',
+      '照明，明天',
+      '照明，下周',
+      '照明，明年',
+      '灯具',
+      '照明，去年',
+    ])
+  }
+})
+
+test('after an update, older entries of the search indexes are renewed without stopping the server', async () => {
+  const { guest, user, context } = await startServer()
+  const { db } = context
+  const [me, peer] = [user(), user()]
+  const id = addContent(context, { kind: KIND.picturePost, user_id: me.id, title: '（照明）' })
+  const { sessionId } = (await me.get('/open/chat/chat', { userId: peer.id })).data
+  const { messageId } = (await me.post('/open/chat/send', { sessionId, messageType: 0, content: '（照明）' }))
+    .data
+  for (const [name, row] of [
+    ['content_words', id],
+    ['message_words', messageId],
+  ]) {
+    db.run(`DELETE FROM ${name} WHERE rowid = ?`, row)
+    db.run('INSERT INTO outdated_words VALUES(?, ?)', name, row)
+  }
+
+  const found = async () => [
+    (await guest.get('/open/api/search', { keyword: '(照明)' })).data.total,
+    (await me.get('/open/chat/messages/searchAll', { keyword: '(照明)' })).data.total,
+  ]
+  expect(await found()).toEqual([0, 0])
+  await renewSearchIndexes(db)
+  expect(await found()).toEqual([1, 1])
+  expect(db.value('SELECT count(*) FROM outdated_words')).toBe(0)
 })
 
 test('a long keyword finds the text that begins with it, using search phrases of limited length', async () => {
@@ -133,7 +238,9 @@ test('a long keyword finds the text that begins with it, using search phrases of
 
   const { total } = (await guest.get('/open/api/search', { keyword: body.slice(0, 50) })).data
   expect(total).toBe(1)
-  const phrases = querySpy.mock.calls.map(([, phrase]) => String(phrase).match(/"[^"]+"/g) ?? [])
+  const phrases = querySpy.mock.calls.map(
+    ([, values]) => (values as { phrase?: string })?.phrase?.match(/"[^"]+"/g) ?? [],
+  )
   const lengths = phrases.flat().map((phrase) => phrase.split(' ').length)
   expect(Math.max(...lengths)).toBeLessThan(25)
   expect(lengths.length).toBeGreaterThan(0)

@@ -67,6 +67,35 @@ test('a seed keeps the order of recommended exhibitions across pages', async () 
   expect([...shown, ...rest].sort((a, b) => a - b)).toEqual(all)
 })
 
+test('recommended exhibitions are shuffled, but what is on or starts soon stays before what is months away', async () => {
+  for (let i = 0; i < 30; i++) add(60 + i)
+  const soon = Array.from({ length: 12 }, (_, i) => add(i % 6))
+  const [first, ...others] = await Promise.all(
+    [1, 2, 3].map((seed) => listIds('recommend', { seed, pageSize: 12 })),
+  )
+  expect([...first].sort((a, b) => a - b)).toEqual(soon)
+  expect(others).not.toContainEqual(first)
+})
+
+test('near a position, exhibitions of the same city are sorted by date, and those of other cities follow', async () => {
+  const [east, west] = [
+    { lat: 31.21, lng: 121.56 },
+    { lat: 31.19, lng: 121.3 },
+  ]
+  const nextYear = add(300, east)
+  const suzhou = add(0, { lat: 31.3, lng: 120.6 })
+  const [nextWeek, longRunning, today] = [
+    add(7, east),
+    add(-2, { ...west, end_at: server.clock.now + 30 * DAY_MS }),
+    add(-1, west),
+  ]
+  const place = { latitude: 31.22, longitude: 121.55 }
+  const expected = [today, longRunning, nextWeek, nextYear, suzhou]
+  expect(await listIds('city', place)).toEqual(expected)
+  const { data } = await server.guest.get('/open/home/index', { pagetype: 'zhanhui', ...place })
+  expect(data.list.map(({ lordid }: { lordid: number }) => lordid)).toEqual(expected)
+})
+
 test('exhibitions of a city are listed with their distance', async () => {
   const near = { city: '上海市', lat: 31.2, lng: 121.4 }
   const [far, close] = [add(1, { city: '上海市', lat: 31.9, lng: 121.4 }), add(5, near)]

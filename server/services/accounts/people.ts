@@ -43,7 +43,7 @@ export function listPeople(
 ): Page<UserItem> {
   const found = context.db.all<Found>(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
-     WHERE u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword))
+     WHERE u.deleted_at IS NULL AND instr(folded(u.nickname), folded(:keyword))
      ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
     { user, keyword, open: context.now() - REQUEST_LIFETIME_MS, size: paging.size, offset: paging.offset },
   )
@@ -86,8 +86,8 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
 }
 
 /**
- * Finds users by part of their nickname, or by their full username or id. Exact matches of nickname or id
- * come first, then nicknames that begin with the word.
+ * Finds users by part of their nickname, or by their full username or id: first followed users and friends, of
+ * these and of the others exact matches of nickname or id, then nicknames that begin with the word.
  */
 export function searchPeople(context: Context, me: number, word: string, paging: Paging): Page<UserItem> {
   const found = context.db.all<Found>(
@@ -98,10 +98,11 @@ export function searchPeople(context: Context, me: number, word: string, paging:
          UNION ALL SELECT id FROM users WHERE id = :id)
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
-     ORDER BY lower(u.nickname) = lower(:word) DESC, u.id = :id DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id
+     ORDER BY u.id IN (SELECT id FROM (${CIRCLES.following}) UNION SELECT id FROM (${CIRCLES.friends})) DESC,
+       folded(u.nickname) = folded(:word) DESC, u.id = :id DESC, instr(folded(u.nickname), folded(:word)) = 1 DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,
     {
-      ...{ me, word, phrase: bigramPhrase(word), size: paging.size, offset: paging.offset },
+      ...{ me, user: me, word, phrase: bigramPhrase(word), size: paging.size, offset: paging.offset },
       id: /^[1-9]\d{0,14}$/.test(word) ? Number(word) : 0,
     },
   )

@@ -3,6 +3,7 @@ import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
+import { NEAREST_CITIES_FIRST } from '../places'
 import { duringDays } from '../timeZones'
 import { activitiesOf, type ActivityItem } from './activities'
 
@@ -17,7 +18,7 @@ export interface ActivityFilter {
   /** Such as "2026-03-05". Without it, activities that are over are left out. */
   dateStart: string
   dateEnd: string
-  /** "time" ignores the position; otherwise the nearest come first, except in "hot". */
+  /** "time" ignores the position; otherwise those in the nearest cities come first, except in "hot". */
   sort: string
   latitude: number
   longitude: number
@@ -61,5 +62,5 @@ const MATCHES_TAB = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data
 function orderOf({ tab, sort }: ActivityFilter, isLocated: boolean): string {
   if (tab === 'hot') return 'collects DESC, start_at, id'
   const isByPlace = isLocated && sort !== 'time'
-  return `${isByPlace ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, ' : ''}start_at, id`
+  return `${isByPlace ? `${NEAREST_CITIES_FIRST}, ` : ''}start_at, id`
 }

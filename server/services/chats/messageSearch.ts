@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { bigramPhrase } from '../../db/bigrams'
+import { bigramPhrase, foldText } from '../../db/bigrams'
 import { truncate } from '#shared/characters'
 import { fitReplySize, pageWithMore, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
@@ -85,7 +85,7 @@ const foundItem = ({ id, sender, content, created_at }: FoundRow, word: string) 
 
 function excerptAround(word: string, content: string): string {
   if (content.length <= MAX_EXCERPT_CHARS) return content
-  const start = Math.max(0, content.toLowerCase().indexOf(word.toLowerCase()) - MAX_CHARS_BEFORE_MATCH)
+  const start = Math.max(0, foldText(content).indexOf(foldText(word)) - MAX_CHARS_BEFORE_MATCH)
   const part = truncate(content.slice(start).replace(/^[\udc00-\udfff]/, ''), MAX_EXCERPT_CHARS)
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }
@@ -104,7 +104,7 @@ export function searchGroups(context: Context, me: number, word: string, paging:
        SELECT * FROM (
          SELECT o.id FROM members m JOIN chats o ON o.id = m.chat_id
          WHERE m.user_id = :me AND m.left_at IS NULL AND o.kind = 'group' AND o.closed_at IS NULL
-           AND instr(lower(o.name), lower(:word)) ORDER BY o.id DESC LIMIT :end)
+           AND instr(folded(o.name), folded(:word)) ORDER BY o.id DESC LIMIT :end)
      ) found JOIN chats c ON c.id = found.id
      WHERE NOT EXISTS(SELECT 1 FROM users WHERE id = c.owner_id AND suspended IS NOT NULL)
        OR EXISTS(SELECT 1 FROM members WHERE chat_id = c.id AND user_id = :me AND left_at IS NULL)

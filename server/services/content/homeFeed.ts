@@ -40,6 +40,23 @@ export function recommendPosts(context: Context, me: number, seed: number, pagin
   return { ...listPosts(context, me, ids, paging), seed: usedSeed }
 }
 
+/** Maximum number of visitors whose seeds are remembered. */
+const MAX_VISITORS = 10_000
+const visitorSeeds = new Map<string, number>()
+
+/**
+ * Seed for an app that sends none, since its user only browses without an account: new for the first page, and the
+ * same for the pages after it. `visitor` is the IP address with the browser's name; it is only kept in memory.
+ */
+export function seedOfVisitor(visitor: string, isFirstPage: boolean): number {
+  const seed = (!isFirstPage && visitorSeeds.get(visitor)) || randomInt(1, MAX_SEED)
+  visitorSeeds.delete(visitor) // the latest visitor is the last entry
+  visitorSeeds.set(visitor, seed)
+  const [oldest] = visitorSeeds.keys()
+  if (visitorSeeds.size > MAX_VISITORS) visitorSeeds.delete(oldest)
+  return seed
+}
+
 /** Seeded hash of an id, from 0 to 1. The second round keeps neighbouring ids apart. */
 export function seededRandom(id: number, seed: number): number {
   const mix = (value: number) => Math.imul(value ^ (value >>> 15), 0x2c1b3c6d) ^ (value >>> 13)

@@ -5,62 +5,90 @@ import type { Paging } from '../../http/paging'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
-import { KIND, type Kind, POSTS } from './kinds'
+import { KIND, type Kind, POSTS, PRODUCTS } from './kinds'
 import { listIds } from './listing'
 import { postsOf } from './posts'
+import { splitAtKnownWords, wordsIn } from './searchWords'
 
 const MAX_RESULTS = 1000
 
-/** Search types by the number that the app sends, each with the function that loads its records. */
-const SEARCH_TYPES: readonly {
+interface SearchType {
   kinds: readonly Kind[]
   records: typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
-}[] = [
+  /** Index of current and upcoming events, by which their matches are sorted. */
+  dateIndex?: string
+}
+
+/** Search types by the number that the app sends, each with the function that loads its records. */
+const SEARCH_TYPES: readonly SearchType[] = [
   { kinds: POSTS, records: postsOf },
-  { kinds: [KIND.exhibition], records: exhibitionsOf },
+  { kinds: [KIND.exhibition], records: exhibitionsOf, dateIndex: 'content_ahead' },
   { kinds: [KIND.groupTour], records: productsOf },
   { kinds: [KIND.visa], records: productsOf },
-  { kinds: [KIND.activity], records: activitiesOf },
+  { kinds: [KIND.activity], records: activitiesOf, dateIndex: 'activities_ahead' },
   { kinds: [KIND.video], records: postsOf },
   { kinds: [KIND.picturePost], records: postsOf },
   { kinds: [KIND.question], records: postsOf },
 ]
 
 /**
- * Full-text search for content with all words of `keyword`: matches in titles first, then the newest. Past
- * events come last, except in the first tab, which mixes all kinds of posts.
+ * Full-text search for content with all words of `keyword`: matches in titles first, then in texts. Next come
+ * matches of the known words that it consists of. Exhibitions and activities are sorted by date, all others newest
+ * first. What is over comes last, except in the first tab, which mixes all kinds of posts.
  */
 export function searchContent(context: Context, me: number, keyword: string, type: number, paging: Paging) {
-  const { kinds, records } = SEARCH_TYPES[type] ?? SEARCH_TYPES[0]
-  const found = findIds(context, keyword, kinds)
-  const ids = POSTS === kinds ? found : pastLast(context, found)
-  const { list, ...page } = listIds(context, me, ids, paging)
+  const { kinds, records, dateIndex } = SEARCH_TYPES[type] ?? SEARCH_TYPES[0]
+  const phrases = searchesFor(context, keyword).flatMap((words) => [
+    contentPhrase(words, kinds, ['title']),
+    contentPhrase(words, kinds, ['title', 'body']),
+  ])
+  const found = dateIndex ? findEvents(context, phrases, kinds[0], dateIndex) : findNewest(context, phrases)
+  const ids = [...new Set(found)].slice(0, MAX_RESULTS)
+  const isProduct = PRODUCTS.includes(kinds[0])
+  const { list, ...page } = listIds(context, me, isProduct ? pastLast(context, ids) : ids, paging)
   return { ...page, list: records(context, list) }
 }
 
-const wordsIn = (keyword: string): string[] => keyword.split(/\s+/).filter(Boolean)
-
 /** Whether the first search tab has results that everybody may see. */
-export const hasPublicResults = ({ db }: Context, keyword: string): boolean =>
-  db.value(
-    `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
-     WHERE content_words MATCH ? AND power = ${VISIBILITY.all} LIMIT 1`,
-    contentPhrase(wordsIn(keyword), POSTS, ['title', 'body']),
-  ) === 1
+export const hasPublicResults = (context: Context, keyword: string): boolean =>
+  searchesFor(context, keyword).some((words) =>
+    context.db.value(
+      `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
+       WHERE content_words MATCH ? AND power = ${VISIBILITY.all} LIMIT 1`,
+      contentPhrase(words, POSTS, ['title', 'body']),
+    ),
+  )
 
-function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): number[] {
+/** The words as they were typed, and then the known words that they consist of. */
+function searchesFor(context: Context, keyword: string): string[][] {
   const words = wordsIn(keyword)
   if (!words.length) return []
-
-  const find = (...parts: ('title' | 'body')[]): number[] =>
-    db.column(
-      `SELECT rowid FROM content_words WHERE content_words MATCH ? ORDER BY rowid DESC LIMIT ${MAX_RESULTS}`,
-      contentPhrase(words, kinds, parts),
-    )
-  return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MAX_RESULTS)
+  const parts = words.flatMap((word) => splitAtKnownWords(context, word))
+  return parts.length > words.length ? [words, parts] : [words]
 }
 
-/** Moves past events to the end: users search for something they can still visit. */
+const MATCHES = 'SELECT rowid AS id FROM content_words WHERE content_words MATCH :phrase'
+const NEWEST = `ORDER BY id DESC LIMIT ${MAX_RESULTS}`
+
+const findNewest = ({ db }: Context, phrases: string[]): number[] =>
+  phrases.flatMap((phrase) => db.column(`${MATCHES} ${NEWEST}`, { phrase }))
+
+/** Events that are on or start soonest, and then all others, newest first. */
+function findEvents({ db, now }: Context, phrases: string[], kind: Kind, dateIndex: string): number[] {
+  const sql = `WITH found AS MATERIALIZED (${MATCHES})
+    SELECT id, 1 AS isAhead FROM (SELECT id FROM content INDEXED BY ${dateIndex}
+      WHERE kind = ${kind} AND public = 1 AND end_at >= :now AND id IN found
+      ORDER BY max(start_at, :now), end_at, id LIMIT ${MAX_RESULTS})
+    UNION ALL SELECT id, 0 FROM (SELECT id FROM found ${NEWEST})`
+  const found = phrases.flatMap((phrase) =>
+    db.all<{ id: number; isAhead: number }>(sql, { phrase, now: now() }),
+  )
+  return [...found.filter(({ isAhead }) => isAhead), ...found.filter(({ isAhead }) => !isAhead)].map(
+    ({ id }) => id,
+  )
+}
+
+/** Moves past tours to the end: users search for something that they can still book. */
 function pastLast({ db, now }: Context, ids: number[]): number[] {
   const over = new Set(
     db.column('SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids)) AND end_at < :now', {

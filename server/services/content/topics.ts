@@ -82,8 +82,8 @@ export const countTopics = ({ db }: Context): number => db.value('SELECT count(*
 /** Topics whose name contains the word: the exact name first, then names that start with it. */
 export function searchTopics(context: Context, word: string) {
   const found = context.db.column(
-    `SELECT id FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))
-     ORDER BY lower(name) = lower(:word) DESC, instr(lower(name), lower(:word)) = 1 DESC, id LIMIT ${MAX_RESULTS}`,
+    `SELECT id FROM topics WHERE :word <> '' AND instr(folded(name), folded(:word))
+     ORDER BY folded(name) = folded(:word) DESC, instr(folded(name), folded(:word)) = 1 DESC, id LIMIT ${MAX_RESULTS}`,
     { word },
   )
   return topicsOf(context, found)

@@ -101,7 +101,7 @@ export function ownActivities(
   const { list, ...page } = selectPage<{ id: number }, number>(
     context.db,
     `SELECT id FROM content WHERE user_id = :me AND kind = ${KIND.activity} AND status = :status AND deleted_at IS NULL
-       AND instr(lower(ifnull(title, '')), lower(:keyword))
+       AND instr(folded(title), folded(:keyword))
      ORDER BY created_at DESC, id DESC`,
     { me, status, keyword },
     paging,

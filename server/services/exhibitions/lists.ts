@@ -9,6 +9,7 @@ import { KIND } from '../content/kinds'
 import { listIds, listPosts } from '../content/listing'
 import type { PostItem } from '../content/posts'
 import { publishedBy } from '../content/works'
+import { NEAREST_CITIES_FIRST } from '../places'
 import { duringDays } from '../timeZones'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
@@ -19,9 +20,12 @@ const MAX_UPCOMING = 30
 const MAX_SIMILAR = 6
 /** Maximum number of exhibitions that are shuffled for recommendations. */
 const MAX_SHUFFLED = 1000
+/** How far recommendations are shuffled: a random value makes each exhibition count as up to a week later. */
+const MAX_SHUFFLE_MS = 7 * DAY_MS
 
 const MOST_FOLLOWED_FIRST = 'collects DESC, id'
-const EARLIEST_END_FIRST = 'end_at, id'
+/** What is on comes first, then what starts soonest. */
+const SOONEST_FIRST = 'max(start_at, :from), end_at, id'
 
 /** Public exhibitions that aren't over at ":from". Without `INDEXED BY`, SQLite reads all past ones. */
 export const NOT_OVER = `FROM content INDEXED BY content_ahead
@@ -47,7 +51,10 @@ function listExhibitions(context: Context, me: number, ids: number[], paging: Pa
 export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
   listExhibitions(context, me, idsNotOver(context, MOST_FOLLOWED_FIRST), paging)
 
-/** Exhibitions in a random order that is the same for one `seed`. Seed 0 starts a new order. */
+/**
+ * Exhibitions that are on or start soon, in a random order that is the same for one `seed`. Seed 0 starts a new
+ * order.
+ */
 export function recommendExhibitions(
   context: Context,
   me: number,
@@ -55,9 +62,13 @@ export function recommendExhibitions(
   paging: Paging,
 ): ExhibitionPage & { seed: number } {
   const usedSeed = seed || randomInt(1, MAX_SEED)
-  const shuffled = idsNotOver(context, EARLIEST_END_FIRST, undefined, {}, MAX_SHUFFLED)
-    .map((id) => ({ id, rank: seededRandom(id, usedSeed) }))
-    .sort((one, other) => one.rank - other.rank || one.id - other.id)
+  const candidates = context.db.all<{ id: number; at: number }>(
+    `SELECT id, max(start_at, :today) AS at ${NOT_OVER} ORDER BY ${SOONEST_FIRST} LIMIT ${MAX_SHUFFLED}`,
+    { from: context.now(), today: dayStart(context.now()) },
+  )
+  const shuffled = candidates
+    .map(({ id, at }) => ({ id, at: at + seededRandom(id, usedSeed) * MAX_SHUFFLE_MS }))
+    .sort((one, other) => one.at - other.at || one.id - other.id)
   const ids = shuffled.map(({ id }) => id)
   return { ...listExhibitions(context, me, ids, paging), seed: usedSeed }
 }
@@ -95,15 +106,15 @@ const IN_PROVINCE = `region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.pare
   WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:province)) = :province)`
 
 /**
- * Exhibitions in a city or province: nearest first, or without a position those that end first. If there are
- * none, the app searches a larger area.
+ * Exhibitions in a city or province: those in the nearest cities first, and of these what is on or starts soonest.
+ * If there are none, the app searches a larger area.
  */
 function idsNear(context: Context, area: SearchArea): number[] {
   const isLocated = area.latitude && area.longitude
   const rules = [area.city && 'substr(city, 1, length(:city)) = :city', area.province && IN_PROVINCE]
   return idsNotOver(
     context,
-    isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, end_at, id' : EARLIEST_END_FIRST,
+    isLocated ? `${NEAREST_CITIES_FIRST}, ${SOONEST_FIRST}` : SOONEST_FIRST,
     rules.filter(Boolean).join(' AND ') || undefined,
     area,
   )
@@ -147,7 +158,7 @@ export interface Filter {
   subcategory: number
 }
 
-/** Filtered exhibitions, those that end first at the top. Without a start date, past ones are left out. */
+/** Filtered exhibitions, first what is on or starts soonest. Without a start date, past ones are left out. */
 export function filteredExhibitions(
   context: Context,
   me: number,
@@ -165,11 +176,6 @@ export function filteredExhibitions(
     industry && 'cat_id IN (SELECT id FROM dics WHERE id = :industry OR parent_id = :industry)',
   ]
   const values = { ...days.values, region, industry, subcategory }
-  const ids = idsNotOver(
-    context,
-    EARLIEST_END_FIRST,
-    rules.filter(Boolean).join(' AND ') || undefined,
-    values,
-  )
+  const ids = idsNotOver(context, SOONEST_FIRST, rules.filter(Boolean).join(' AND ') || undefined, values)
   return listExhibitions(context, me, ids, paging)
 }

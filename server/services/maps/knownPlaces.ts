@@ -71,14 +71,17 @@ export function venuesNear(context: Context, at: Point, count: number): (KnownPl
 export function placesNamed({ db }: Context, word: string, count: number): KnownPlace[] {
   if (!word) return []
 
-  const phrase = contentPhrase([word], [KIND.exhibition, KIND.activity], ['body'])
+  const phrase = contentPhrase([word], [KIND.exhibition, KIND.activity], ['title'])
   const venues = db.all<KnownPlace>(
     `SELECT ${COLUMNS} FROM content
      WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MAX_PLACES})
-       AND ${VENUES} AND lat IS NOT NULL AND instr(place, :word) ${ONCE_PER_NAME} LIMIT :count`,
+       AND ${VENUES} AND lat IS NOT NULL AND instr(folded(place), folded(:word)) ${ONCE_PER_NAME} LIMIT :count`,
     { phrase, word, count },
   )
-  const cities = db.all<KnownPlace>(`${CITIES} AND instr(name, :word) LIMIT :count`, { word, count })
+  const cities = db.all<KnownPlace>(`${CITIES} AND instr(folded(name), folded(:word)) LIMIT :count`, {
+    word,
+    count,
+  })
   return [...venues, ...cities].slice(0, count)
 }
 

@@ -8,6 +8,8 @@ test.each([
   { text: '定金付了，定金！', keyword: '定金', shown: '[定金]付了，[定金]！' },
   { text: '3.5 (元) 或 345', keyword: '3.5', shown: '[3.5] (元) 或 345' },
   { text: 'f(x)', keyword: '(', shown: 'f[(]x)' },
+  { text: '展位（A-1）和[B]^\\', keyword: '（a-1)', ignoreCase: true, shown: '展位[（A-1）]和[B]^\\' },
+  { text: '[B]^\\', keyword: ']^\\', shown: '[B[]^\\]' },
   { text: 'A & B &amp; <b>', keyword: 'amp', shown: 'A & B &[amp]; <b>' },
   { text: 'abc Abc', keyword: 'Abc', shown: 'abc [Abc]' },
   { text: 'abc Abc', keyword: 'ABC', ignoreCase: true, shown: '[abc] [Abc]' },

@@ -5,11 +5,21 @@ export interface TextPart {
   isMatch: boolean
 }
 
+/** Distance between a character such as "(" and its full-width form "（". */
+const FULL_WIDTH_OFFSET = 0xfee0
+
+/** Regular expression for a letter of the keyword in either width, since searches ignore the width. */
+function letterPattern(letter: string): string {
+  const escaped = letter.replace(/[\\\]^-]/g, '\\$&')
+  const fullWidth = /[!-~]/.test(letter) ? String.fromCharCode(letter.charCodeAt(0) + FULL_WIDTH_OFFSET) : ''
+  return `[${escaped}${fullWidth}]`
+}
+
 /** Splits a text at every match of the keyword. */
 export function highlightParts(text: string, keyword: string, ignoreCase = false): TextPart[] {
   if (!keyword) return [{ text, isMatch: false }]
 
-  const pattern = keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  const pattern = Array.from(keyword.normalize('NFKC'), letterPattern).join('')
   return text
     .split(new RegExp(`(${pattern})`, ignoreCase ? 'giu' : 'gu'))
     .map((part, i) => ({ text: part, isMatch: i % 2 === 1 }))
