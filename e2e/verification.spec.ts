@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { waitingApplications } from '../server/services/accounts/applicants'
-import { reviewApplication } from '../server/services/accounts/applications'
+import { reviewApplication } from '../server/services/accounts/verificationReview'
 import { type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { choosePhoto, chooseValidity, submitApplication } from './support/verification'

@@ -1,5 +1,5 @@
-import { applicationsOf, revokeVerification, waitingApplications } from '../services/accounts/applicants'
-import { reviewApplication } from '../services/accounts/applications'
+import { applicationsOf, waitingApplications } from '../services/accounts/applicants'
+import { reviewApplication, revokeVerification } from '../services/accounts/verificationReview'
 import { reviewProduct, waitingProducts } from '../services/products/publishing'
 import { recordCommand, type Commands, listCommand, sublistCommand } from './command'
 

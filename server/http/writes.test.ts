@@ -5,7 +5,7 @@ import { addContent, addFile, fileKey } from '../db/seed/insert'
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../context'
-import { reviewApplication } from '../services/accounts/applications'
+import { reviewApplication } from '../services/accounts/verificationReview'
 import { KIND } from '../services/content/kinds'
 import { startServer, type TestUser } from '../testing'
 

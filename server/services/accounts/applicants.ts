@@ -2,8 +2,7 @@ import { VERIFICATION } from '#shared/states'
 import { ROLES } from '#shared/verification'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { notifyReviewed } from '../notices'
-import { type Application, APPLICATION_KINDS, shownApplication } from './applications'
+import { type Application, shownApplication } from './applications'
 
 interface Applicant extends Application {
   status: number
@@ -90,30 +89,4 @@ function identifiersOf(applicant: Applicant): Record<string, string> {
       text ? [[name, text.normalize('NFKC').replace(/\s/g, '').toUpperCase()]] : [],
     ),
   )
-}
-
-/** Takes back an approval, such as a wrong one. The user learns the reason, and can apply again. */
-export function revokeVerification(
-  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
-  id: number,
-  reason: string,
-): void {
-  const { db, now } = context
-  db.transaction(() => {
-    const revoked =
-      db.get<Application>(
-        'UPDATE applications SET status = ?, reason = ?, decided_at = ? WHERE id = ? AND status = ? RETURNING *',
-        VERIFICATION.rejected,
-        reason,
-        now(),
-        id,
-        VERIFICATION.verified,
-      ) ?? fail(404, `no verification ${id} is approved`)
-    const { name, page } = APPLICATION_KINDS[revoked.kind]
-    notifyReviewed(context, {
-      user_id: revoked.user_id,
-      content: `你的${name}已被撤销：${reason}`,
-      link: page,
-    })
-  })
 }

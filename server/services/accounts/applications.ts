@@ -14,10 +14,9 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { settings } from '../../settings'
 import { makeFilePrivate, signedUrl } from '../files/files'
-import { noticeTexts } from '../noticeTexts'
-import { notifyReviewed } from '../notices'
 import { findUser } from './users'
 import { verification } from './verification'
+import { reviewApplication } from './verificationReview'
 
 /** Verification as a person, as an enterprise, or in a role. */
 export type ApplicationKind = 'gr' | 'qy' | 'js'
@@ -128,39 +127,4 @@ export function shownApplication(
   for (const name of PHOTO_FIELDS)
     if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), baseUrl)
   return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
-}
-
-export const APPLICATION_KINDS: Record<ApplicationKind, { name: string; page: string }> = {
-  gr: { name: '个人认证', page: '/pages/renzheng/geren' },
-  qy: { name: '企业认证', page: '/pages/renzheng/qiye' },
-  js: { name: '角色认证', page: '/pages/renzheng/juese' },
-}
-
-/** Approves an application, or rejects it with the reason `refusal`. Notifies the user. */
-export function reviewApplication(
-  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
-  id: number,
-  refusal?: string,
-): void {
-  const { db, now } = context
-  db.transaction(() => {
-    const changed = db.run(
-      'UPDATE applications SET status = ?, reason = ?, decided_at = ? WHERE id = ? AND status = ?',
-      refusal ? VERIFICATION.rejected : VERIFICATION.verified,
-      refusal ?? null,
-      now(),
-      id,
-      VERIFICATION.inReview,
-    )
-    if (!changed) fail(404, `no verification ${id} waits for a review`)
-
-    const { user_id, kind } = db.get<Application>('SELECT * FROM applications WHERE id = ?', id)!
-    const { name, page } = APPLICATION_KINDS[kind]
-    notifyReviewed(context, {
-      user_id,
-      title: '认证结果',
-      content: noticeTexts.verified(name, refusal),
-      link: page,
-    })
-  })
 }
