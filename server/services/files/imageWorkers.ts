@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { constants, setPriority } from 'node:os'
-import { fileURLToPath } from 'node:url'
 import { FairQueue } from '../../http/fairQueue'
 
 export interface Size {
@@ -77,12 +77,13 @@ export function startImageWorkers(): void {
   for (const slot of slots) slot.worker ??= startWorker(slot)
 }
 
-const WORKER_FILE = fileURLToPath(new URL('./imageWorker.mjs', import.meta.url))
+/** Read at the start: an update may change or move the file while this server runs, and needs new workers. */
+const WORKER_CODE = readFileSync(new URL('./imageWorker.mjs', import.meta.url), 'utf8')
 
 function startWorker(slot: { worker?: ChildProcess }): ChildProcess {
   // `node --watch` sets this variable. The worker would then send messages that aren't results.
   const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
-  const worker = fork(WORKER_FILE, { execArgv: [], env })
+  const worker = fork('imageWorker', { execArgv: ['--input-type=module', '--eval', WORKER_CODE], env })
   worker
     .on('spawn', () => setPriority(worker.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // requests first
     .on('exit', () => worker.emit('error', new Error('The process has ended.'))) // rejects the current task
