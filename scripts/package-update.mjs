@@ -9,6 +9,7 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import app from '../package.json' with { type: 'json' }
 import { openExistingDatabase } from '../server/db/existingDatabase.ts'
+import { config } from '../server/services/config.ts'
 import { settings } from '../server/settings.ts'
 import { buildApp } from './buildApp.mjs'
 import { exitWithError } from './processes.mjs'
@@ -18,9 +19,17 @@ import { privateKey } from './updateKey.mjs'
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { force: { type: 'boolean' } } })
 
 const db = openDatabase(settings.dataDir)
+const { name: appid, version: versionName, versionCode } = app
+const phonesHave = Math.max(
+  config({ db }, 'version')?.versionCode ?? 0,
+  config({ db }, 'firstVersionCode') ?? 0,
+)
+if (versionCode <= phonesHave)
+  exitWithError(
+    `Phones would ignore this update: its versionCode is ${versionCode}, and they have ${phonesHave}. Raise "version" and "versionCode" in package.json first.`,
+  )
 if (await buildApp()) exitWithError('The app could not be built: see the lines above.')
 
-const { name: appid, version: versionName, versionCode } = app
 const folder = join(settings.dataDir, 'updates')
 const file = join(folder, `${versionCode}.wgt`)
 mkdirSync(folder, { recursive: true })

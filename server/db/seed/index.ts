@@ -1,3 +1,4 @@
+import { versionCode } from '../../../package.json'
 import type { Context } from '../../context'
 import { addChoices } from './choices'
 import { addActivities } from './activities/addActivities'
@@ -62,7 +63,11 @@ const STEPS: ((context: Context) => void)[] = [
 export function seedNewDatabase(context: Context, withDemo: boolean): boolean {
   const { db } = context
   if (db.value('SELECT 1 FROM users') || db.value('SELECT 1 FROM dics')) return false
-  db.transaction(() => (withDemo ? addDemoData : addChoices)(context))
+  db.transaction(() => {
+    ;(withDemo ? addDemoData : addChoices)(context)
+    // Phones get this version from the website: `npm run package-update` only offers them later ones.
+    db.insert('config', { key: 'firstVersionCode', value: versionCode })
+  })
   return true
 }
 
