@@ -26,6 +26,7 @@ import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
 import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
+import { deleteExpiredLogins } from './services/accounts/expiredLogins'
 import { removeRejectedPhotos } from './services/accounts/rejectedPhotos'
 import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
@@ -171,6 +172,7 @@ function startBackgroundJobs(context: Context): () => void {
     }),
     every(HOUR_MS, redactBuyers),
     every(HOUR_MS, deleteExpiredAnswers),
+    every(HOUR_MS, deleteExpiredLogins),
     every(HOUR_MS, resumeDeletions),
     every(HOUR_MS, function analyze({ db }) {
       db.analyze()

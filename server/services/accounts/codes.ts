@@ -58,7 +58,6 @@ export async function sendNewCode(
 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = hashCode(context, target, code)
-  db.run('DELETE FROM codes WHERE expires_at < ?', now() - HOUR_MS)
   const id = db.insert('codes', {
     purpose,
     target,

@@ -28,7 +28,6 @@ export function userOfToken({ db, now }: Context, token: string): number {
 /** Returns the token of a new session. Only its hash is stored. */
 export function startSession({ db, now }: Context, userId: number): string {
   const token = randomToken()
-  db.run('DELETE FROM tokens WHERE expires_at BETWEEN 0 AND ?', now())
   db.insert('tokens', {
     hash: sha256(token),
     user_id: userId,
@@ -90,7 +89,6 @@ export function endSessions(context: Context, userId: number, currentSession?: C
  * user out there.
  */
 export function rememberIp({ db, now }: Context, userId: number, ip: string): void {
-  db.run('DELETE FROM own_addresses WHERE user_id = ? AND at < ?', userId, now() - LIFETIME_MS)
   db.run('INSERT OR REPLACE INTO own_addresses(user_id, ip, at) VALUES(?, ?, ?)', userId, ip, now())
 }
 
