@@ -1,5 +1,6 @@
 import { inspect } from 'node:util'
 import { type Command, type Commands, type CommandContext, UsageError } from './commands/command'
+import { announcements } from './commands/announcements'
 import { backup } from './commands/backup'
 import { moderation } from './commands/moderation'
 import { orders } from './commands/orders'
@@ -12,7 +13,7 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** Command line for the operator, such as `npm run admin -- approve 12`. May run beside the server. */
-const commands: Commands = { ...approvals, ...orders, ...moderation, ...backup }
+const commands: Commands = { ...approvals, ...orders, ...moderation, ...announcements, ...backup }
 
 /** No truncation: by default, only the first 100 entries of a list would be printed. */
 const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { startServer } from '../testing'
+import { announcements } from './announcements'
+import { UsageError } from './command'
+
+test('an announcement reaches every user once, also without system notices, with its own heading', async () => {
+  const { context, user } = await startServer()
+  const users = [user(), user(), user()]
+  const [, quiet, gone] = users
+  context.db.run(`UPDATE users SET settings = '{"systemNotify":false}' WHERE id = ?`, quiet.id)
+  context.db.run('UPDATE users SET deleted_at = 1 WHERE id = ?', gone.id)
+  const announce = (...args: string[]) =>
+    announcements.announce.run({ ...context, dataDir: '', appUrl: '' }, args)
+
+  expect(await announce('隐私政策已更新')).toBe('to 2 users: done')
+  expect((await quiet.get('/open/message/system')).data).toMatchObject([
+    { title: '平台公告', content: '隐私政策已更新' },
+  ])
+  const late = user()
+  expect(await announce('隐私政策已更新')).toBe('to 1 users: done') // repeated after an interruption
+  expect((await late.get('/open/message/system')).data).toHaveLength(1)
+  for (const args of [[], [' '], ['--help'], ['长'.repeat(1001)]])
+    await expect(announce(...args)).rejects.toThrow(UsageError)
+})
