@@ -66,7 +66,7 @@ export function seedNewDatabase(context: Context, withDemo: boolean): boolean {
   db.transaction(() => {
     ;(withDemo ? addDemoData : addChoices)(context)
     // Phones get this version from the website: `npm run package-update` only offers them later ones.
-    db.insert('config', { key: 'firstVersionCode', value: versionCode })
+    db.run("UPDATE config SET value = ? WHERE key = 'firstVersionCode'", String(versionCode))
   })
   return true
 }
