@@ -33,6 +33,7 @@ export async function publishActivity(
   title: string,
   type: string,
   place = { latitude: 31.23, longitude: 121.47 },
+  hall = '',
 ): Promise<void> {
   await page.context().grantPermissions(['geolocation'])
   await page.context().setGeolocation(place)
@@ -47,6 +48,10 @@ export async function publishActivity(
   await page.getByRole('button', { name: '下一步' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await page.getByRole('button', { name: /活动地点/ }).tap()
+  if (hall) {
+    await page.getByRole('textbox', { name: '搜索地点' }).fill(hall)
+    await expect(page.getByRole('button', { name: hall, pressed: true })).toBeVisible()
+  }
   await page.getByRole('button', { name: '确认活动地点' }).tap()
   await page.getByLabel('活动人数').fill('12 人')
   await page.getByRole('button', { name: '发布活动' }).tap()
