@@ -6,7 +6,7 @@ import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding } from './support/login'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { expectToast } from './support/toast'
-import { centreOf, drag } from './support/touch'
+import { centreOf, drag, hold } from './support/touch'
 import { addVideos, expectToPlay, openVideo, playingPositions, title } from './support/videos'
 
 declare global {
@@ -189,8 +189,17 @@ test('a like, a follow and a comment show on the video, and the like also on its
   await expect(page.getByRole('article')).toContainText('拍得真好')
   await expect(page.getByRole('heading', { name: '共 1 条评论' })).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).tap()
-  await expect(page.getByRole('button', { name: '评论' })).toHaveText('1')
-  await expect(page.getByRole('button', { name: '评论' })).toBeFocused()
+  const comments = page.getByRole('button', { name: '评论' })
+  await expect(comments).toHaveText('1')
+  await expect(comments).toBeFocused()
+
+  await comments.tap()
+  await hold(page, page.getByText('拍得真好'), page.getByRole('button', { name: '复制' }))
+  await page.getByRole('button', { name: '删除' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
+  await expect(page.getByRole('heading', { name: '共 0 条评论' })).toBeVisible()
+  await page.getByRole('button', { name: '关闭' }).tap()
+  await expect(comments).toHaveText('0')
 
   await page.getByRole('button', { name: '返回' }).tap()
   const card = page.getByRole('article').filter({ hasText: '第 1 条' })

@@ -386,15 +386,23 @@ CREATE TRIGGER marks_added_comment AFTER INSERT ON marks WHEN new.kind = 'clike'
 END;
 CREATE TRIGGER marks_added_content AFTER INSERT ON marks WHEN new.kind IN('like', 'collect', 'go', 'view') BEGIN
   UPDATE content SET likes = likes + (new.kind = 'like'), collects = collects + (new.kind = 'collect'),
-    visits = visits + (new.kind = 'go'), views = views + (new.kind = 'view') WHERE id = new.target_id;
+    visits = visits + (new.kind = 'go'), views = views + (new.kind = 'view' AND user_id <> new.user_id)
+    WHERE id = new.target_id;
 END;
 CREATE TRIGGER marks_added_follow AFTER INSERT ON marks WHEN new.kind = 'follow' BEGIN
   UPDATE users SET fans = fans + 1 WHERE id = new.target_id;
   UPDATE users SET follows = follows + 1 WHERE id = new.user_id;
 END;
+CREATE TRIGGER marks_added_visitor AFTER INSERT ON marks WHEN new.kind = 'view' BEGIN
+  UPDATE users SET visitors = visitors + 1
+    WHERE id = (SELECT seller_id FROM product_views WHERE target_id = new.target_id AND user_id = new.user_id)
+      AND NOT EXISTS(SELECT 1 FROM product_views
+        WHERE seller_id = users.id AND user_id = new.user_id AND target_id <> new.target_id);
+END;
 CREATE TRIGGER marks_added_watcher AFTER INSERT ON marks WHEN new.kind = 'view' BEGIN
-  INSERT OR IGNORE INTO topic_watchers
-    SELECT topic_id, new.user_id, new.at FROM topic_content WHERE content_id = new.target_id;
+  INSERT INTO topic_watchers
+    SELECT topic_id, user_id, at, 1 FROM topic_views WHERE content_id = new.target_id AND user_id = new.user_id
+    ON CONFLICT DO UPDATE SET posts = posts + 1;
 END;
 CREATE TRIGGER marks_counted AFTER INSERT ON marks WHEN new.kind IN('like', 'collect') BEGIN
   INSERT INTO counted SELECT new.kind, user_id, id, new.at, 1 FROM content WHERE id = new.target_id;
@@ -404,14 +412,24 @@ CREATE TRIGGER marks_removed_comment AFTER DELETE ON marks WHEN old.kind = 'clik
 END;
 CREATE TRIGGER marks_removed_content AFTER DELETE ON marks WHEN old.kind IN('like', 'collect', 'go', 'view') BEGIN
   UPDATE content SET likes = likes - (old.kind = 'like'), collects = collects - (old.kind = 'collect'),
-    visits = visits - (old.kind = 'go'), views = views - (old.kind = 'view') WHERE id = old.target_id;
+    visits = visits - (old.kind = 'go'), views = views - (old.kind = 'view' AND user_id <> old.user_id
+      AND EXISTS(SELECT 1 FROM users WHERE id = old.user_id AND deleted_at IS NOT NULL)) WHERE id = old.target_id;
 END;
 CREATE TRIGGER marks_removed_follow AFTER DELETE ON marks WHEN old.kind = 'follow' BEGIN
   UPDATE users SET fans = fans - 1 WHERE id = old.target_id;
   UPDATE users SET follows = follows - 1 WHERE id = old.user_id;
 END;
-CREATE TRIGGER marks_removed_watcher AFTER DELETE ON marks WHEN old.kind = 'view' BEGIN
-  DELETE FROM topic_watchers WHERE user_id = old.user_id
+CREATE TRIGGER marks_removed_visitor AFTER DELETE ON marks
+WHEN old.kind = 'view' AND EXISTS(SELECT 1 FROM users WHERE id = old.user_id AND deleted_at IS NOT NULL) BEGIN
+  UPDATE users SET visitors = visitors - 1
+    WHERE id = (SELECT user_id FROM content WHERE id = old.target_id AND kind IN(11, 12) AND user_id <> old.user_id)
+      AND NOT EXISTS(SELECT 1 FROM product_views WHERE seller_id = users.id AND user_id = old.user_id);
+END;
+CREATE TRIGGER marks_removed_watcher AFTER DELETE ON marks
+WHEN old.kind = 'view' AND old.user_id <> (SELECT user_id FROM content WHERE id = old.target_id) BEGIN
+  UPDATE topic_watchers SET posts = posts - 1 WHERE user_id = old.user_id
+    AND topic_id IN (SELECT topic_id FROM topic_content WHERE content_id = old.target_id);
+  DELETE FROM topic_watchers WHERE user_id = old.user_id AND posts <= 0
     AND topic_id IN (SELECT topic_id FROM topic_content WHERE content_id = old.target_id);
 END;
 CREATE TRIGGER marks_unblocked AFTER DELETE ON marks WHEN old.kind = 'block'
@@ -565,6 +583,10 @@ CREATE TABLE own_addresses(
   PRIMARY KEY(user_id, ip)
 ) WITHOUT ROWID;
 
+CREATE VIEW product_views AS
+  SELECT c.user_id AS seller_id, m.user_id, m.target_id FROM content c
+    JOIN marks m ON m.kind = 'view' AND m.target_id = c.id AND m.user_id <> c.user_id WHERE c.kind IN(11, 12);
+
 CREATE TABLE reports(
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   user_id INT NOT NULL,
@@ -668,15 +690,20 @@ CREATE INDEX topic_content_t ON topic_content(topic_id, at);
 CREATE TRIGGER topic_content_added AFTER INSERT ON topic_content BEGIN
   UPDATE topic_content SET at = (SELECT published_at FROM content WHERE id = new.content_id)
     WHERE topic_id = new.topic_id AND content_id = new.content_id;
-  INSERT OR IGNORE INTO topic_watchers
-    SELECT new.topic_id, user_id, at FROM marks WHERE kind = 'view' AND target_id = new.content_id;
+  INSERT INTO topic_watchers
+    SELECT topic_id, user_id, at, 1 FROM topic_views WHERE topic_id = new.topic_id AND content_id = new.content_id
+    ON CONFLICT DO UPDATE SET posts = posts + 1;
 END;
 CREATE TRIGGER topic_content_lost AFTER DELETE ON topic_content WHEN EXISTS(SELECT 1 FROM topics WHERE id = old.topic_id)
 BEGIN
   INSERT OR IGNORE INTO leftovers VALUES('topic', old.topic_id);
 END;
 
-CREATE TABLE topic_watchers(topic_id INT, user_id INT, at INT NOT NULL, PRIMARY KEY(topic_id, user_id)) WITHOUT ROWID;
+CREATE VIEW topic_views AS
+  SELECT t.topic_id, t.content_id, m.user_id, m.at FROM topic_content t JOIN content c ON c.id = t.content_id
+    JOIN marks m ON m.kind = 'view' AND m.target_id = c.id AND m.user_id <> c.user_id;
+
+CREATE TABLE topic_watchers(topic_id INT, user_id INT, at INT NOT NULL, posts INT NOT NULL DEFAULT 1, PRIMARY KEY(topic_id, user_id)) WITHOUT ROWID;
 CREATE INDEX topic_watchers_t ON topic_watchers(topic_id, at);
 CREATE TRIGGER watchers_added AFTER INSERT ON topic_watchers BEGIN
   UPDATE topics SET watchers = watchers + 1, heat = heat + pow(2, (new.at - 1735689600000) / 1296000000.0)
@@ -742,7 +769,8 @@ CREATE TABLE users(
   deleted_at INT,
   fans INT NOT NULL DEFAULT 0,
   follows INT NOT NULL DEFAULT 0,
-  suspended TEXT
+  suspended TEXT,
+  visitors INT NOT NULL DEFAULT 0
 );
 CREATE INDEX users_a ON users(id) WHERE avatar IS NOT NULL AND deleted_at IS NULL;
 CREATE INDEX users_avatar ON users(avatar) WHERE avatar IS NOT NULL;

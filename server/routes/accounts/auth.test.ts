@@ -233,8 +233,8 @@ test("deleting an account deletes the pictures it uploaded, except another user'
   expect(context.db.column('SELECT key FROM files').sort()).toEqual([borrowed, shared].sort())
 })
 
-/** Columns without personal data. `fans` and `follows` count marks, which are deleted. */
-const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows']
+/** Columns without personal data. `fans`, `follows` and `visitors` only count marks. */
+const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows', 'visitors']
 
 test('deleting an account clears every personal column of its row', async () => {
   const { context, user } = await startServer()

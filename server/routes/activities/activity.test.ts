@@ -322,6 +322,41 @@ test('a public activity can only become a draft if its author got no reply and n
   expect(await isVisible()).toBe(false)
 })
 
+test('a type counts each viewer of its coming activities once, without the organisers', async () => {
+  const server = await startServer()
+  const { context, guest, user } = server
+  const [host, reader] = [user(), user()]
+  const cat_id = context.db.insert('dics', { type: 8, name: '去见' })
+  const activities = [1, 2, 3].map((hours) => addActivity(server, host.id, hours, { cat_id }))
+  const past = addActivity(server, host.id, -9, { cat_id })
+  for (const id of activities) for (const who of [host, reader]) addMark(context, who.id, 'view', id)
+  addMark(context, user().id, 'view', past)
+  const [type] = (await guest.get('/open/api/activity/categories')).data
+  expect(type).toMatchObject({ name: '去见', viewerCount: 1 })
+})
+
+test('guests of past activities have done something together, but not of cancelled ones', async () => {
+  const server = await startServer()
+  const { clock, user } = server
+  const [host, ...guests] = [user(), user(), user()]
+  const signUp = async (who: (typeof guests)[0], activityId: number) =>
+    who.post('/open/api/activity/signup', {
+      activityId,
+      quantity: 1,
+      registrants: JSON.stringify([registrant]),
+    })
+  const [cancelled, held] = [5, 6].map((hours) => addActivity(server, host.id, hours, {}))
+  await signUp(guests[0], cancelled)
+  await signUp(guests[1], held)
+  await host.post('/open/api/activity/delete', { id: cancelled })
+  clock.now += DAY_MS
+  const companions = async (who: { id: number }) =>
+    (await host.get(`/open/api/activity/page/${who.id}`)).data.activityInfo.playedWithCount
+  expect([await companions(host), await companions(guests[0])]).toEqual([1, 0])
+  await host.post('/open/api/activity/delete', { id: held }) // it had taken place
+  expect(await companions(host)).toBe(1)
+})
+
 test("a user's activity page shows what they organise and, unless hidden, their preferences and history", async () => {
   const server = await startServer()
   const { user, context } = server

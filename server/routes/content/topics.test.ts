@@ -124,6 +124,22 @@ test('the follow feed lists only posts of followed users, newest first', async (
   expect((await guest.get('/open/home/follow/list')).status).toBe(401)
 })
 
+test('a topic counts the users who have one of its posts in their history, but not its authors', async () => {
+  const server = await startServer()
+  const { context, guest, user } = server
+  const [author, reader] = [user(), user()]
+  const [one, other] = [1, 2].map(() => addContent(context, { kind: KIND.picturePost, user_id: author.id }))
+  addTopic(server, '话题', [one, other])
+  const watchers = async () => (await guest.get('/open/home/huati/top')).data[0].watchCount
+  for (const lordid of [one, other])
+    for (const who of [author, reader]) await who.post('/open/interaction/view/add', { lordid })
+  expect(await watchers()).toBe(1)
+  await reader.postJson('/open/mine/browse/batch-delete', [one])
+  expect(await watchers()).toBe(1)
+  await reader.postJson('/open/mine/browse/batch-delete', [other])
+  expect(await watchers()).toBe(0)
+})
+
 test('views by deleted accounts are not counted', async () => {
   const server = await startServer()
   const { context, guest, user } = server

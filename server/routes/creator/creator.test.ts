@@ -56,6 +56,22 @@ test("a creator's statistics count every action, per day and in total", async ()
   expect(await dailyFigures(author, 'liulan')).toEqual([2, 0, 0, 0, 0, 0, 0])
 })
 
+test('views count each viewer once a day and never the author, also after the history is cleared', async () => {
+  const { author, video, user, passDays, context } = await startWithVideo()
+  const reader = user()
+  const view = (who: TestUser) => who.post('/open/interaction/view/add', { lordid: video })
+  for (const who of [author, author, reader, reader]) await view(who)
+  passDays(1)
+  await view(reader)
+  expect((await dailyFigures(author, 'liulan')).slice(-2)).toEqual([1, 1])
+
+  const viewers = () => context.db.value('SELECT views FROM content WHERE id = ?', video)
+  expect(viewers()).toBe(1)
+  await reader.postJson('/open/mine/browse/batch-delete', [video])
+  expect(viewers()).toBe(1)
+  expect((await reader.get('/open/mine/browse')).data.list).toEqual([])
+})
+
 test('undone actions are subtracted from the day on which they were counted', async () => {
   const { author, video, user, passDays } = await startWithVideo()
   const fan = user()

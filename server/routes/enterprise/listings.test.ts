@@ -41,6 +41,21 @@ test('listings are grouped into drafts, published and offline ones', async () =>
     expect(idsOf(await listed(tab, 'zhan'))).toEqual([id])
 })
 
+test('a customer of several products is one visitor, also without a history, and the seller is none', async () => {
+  const { me, addTour, add, user } = await startWithShop()
+  const products = [addTour(2), addTour(2), add(KIND.visa, 2)]
+  const [customer, other] = [user(), user()]
+  const visitors = async () => (await me.get('/open/qiyehao/dashboard')).data.stats.visitors
+  for (const lordid of products)
+    for (const who of [me, customer]) await who.post('/open/interaction/view/add', { lordid })
+  expect(await visitors()).toBe(1)
+  await other.post('/open/interaction/view/add', { lordid: products[0] })
+  await customer.postJson('/open/mine/browse/batch-delete', products)
+  expect(await visitors()).toBe(2)
+  await other.postJson('/open/auth/deleteAccount', {})
+  expect(await visitors()).toBe(1)
+})
+
 test('a product allows only the actions of its state', async () => {
   const { addTour, runAction, me, context } = await startWithShop()
   const id = addTour(0)

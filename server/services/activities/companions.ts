@@ -9,12 +9,12 @@ const MAX_AVATARS = 3
 /** SQL condition: sign-ups that are neither refunded nor cancelled. */
 export const ACTIVE_SIGNUP = `kind = 'signup' AND status IN('open', 'used')`
 
-/** Other guests of past activities that ":user" attended or organised. */
+/** Other guests of past activities that ":user" attended or organised. A cancelled one was deleted before its end. */
 const COMPANIONS = `
   SELECT DISTINCT guest.buyer_id AS id
   FROM (SELECT content_id FROM orders WHERE buyer_id = :user AND ${ACTIVE_SIGNUP}
     UNION SELECT id FROM content WHERE user_id = :user AND kind = ${KIND.activity}) own
-  CROSS JOIN content c ON c.id = own.content_id AND c.end_at < :now
+  CROSS JOIN content c ON c.id = own.content_id AND c.end_at < ifnull(c.deleted_at, :now)
   CROSS JOIN (SELECT content_id, buyer_id FROM orders WHERE ${ACTIVE_SIGNUP}) guest ON guest.content_id = c.id
   WHERE guest.buyer_id <> :user LIMIT ${MAX_COMPANIONS}`
 

@@ -15,18 +15,14 @@ interface TypeRow {
   icon: string | null
 }
 
-/** `viewerCount` counts the views of activities that aren't over. */
+/** `viewerCount`: people who have viewed activities of this type that aren't over, without the organisers. */
 export function activityTypes({ db, now }: Context) {
-  const views = new Map(
-    db
-      .all<{ cat_id: number; views: number }>(
-        `SELECT cat_id, sum(views) AS views ${NOT_OVER} GROUP BY cat_id`,
-        {
-          from: now(),
-        },
-      )
-      .map(({ cat_id, views }) => [cat_id, views]),
+  const viewers = db.all<{ cat_id: number; count: number }>(
+    `SELECT c.cat_id, count(DISTINCT m.user_id) AS count FROM (SELECT id, user_id, cat_id ${NOT_OVER}) c
+     CROSS JOIN marks m ON m.kind = 'view' AND m.target_id = c.id AND m.user_id <> c.user_id GROUP BY c.cat_id`,
+    { from: now() },
   )
+  const counts = new Map(viewers.map(({ cat_id, count }) => [cat_id, count]))
   return db
     .all<TypeRow>(
       `SELECT id, name, ename, icon FROM dics WHERE type = ${CHOICE.activity} AND parent_id = 0 ORDER BY sort, id`,
@@ -36,7 +32,7 @@ export function activityTypes({ db, now }: Context) {
       name,
       ename: ename ?? '',
       icon: mediaUrl(icon),
-      viewerCount: views.get(id) ?? 0,
+      viewerCount: counts.get(id) ?? 0,
     }))
 }
 

@@ -1,6 +1,7 @@
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { dayOf } from '../../time'
 import { firstPicture, linkToContent, visibleContent } from './content'
 import { addNotice } from '../notices'
 import { requireExistingUser } from '../accounts/users'
@@ -98,19 +99,19 @@ export function dislike(context: Context, userId: number, id: number): void {
   setMark(context, userId, 'nolike', visibleContent(context, userId, id).id)
 }
 
-/** Adds a view to the user's history and to the statistics. */
+/**
+ * Adds a view to the user's history. The statistics count each viewer once a day, and never the author.
+ */
 export function addView(context: Context, userId: number, id: number): void {
   const { db, now } = context
   const { user_id: owner_id } = visibleContent(context, userId, id)
+  const mark = "user_id = :userId AND kind = 'view' AND target_id = :id"
   db.transaction(() => {
+    const lastAt = db.value(`SELECT at FROM marks WHERE ${mark}`, { userId, id })
     if (!setMark(context, userId, 'view', id))
-      db.run(
-        "UPDATE marks SET at = ? WHERE user_id = ? AND kind = 'view' AND target_id = ?",
-        now(),
-        userId,
-        id,
-      )
-    addEvent(context, { kind: 'view', owner_id, content_id: id })
+      db.run(`UPDATE marks SET at = :now WHERE ${mark}`, { userId, id, now: now() })
+    const isCounted = lastAt !== undefined && dayOf(lastAt) === dayOf(now())
+    if (userId !== owner_id && !isCounted) addEvent(context, { kind: 'view', owner_id, content_id: id })
   })
 }
 

@@ -114,8 +114,9 @@ export function ownActivities(
 /** Name and picture of an enterprise, with its sales figures. */
 export function enterpriseDashboard({ db }: Context, me: number) {
   const { nickname, avatar } = findUser(db, me)!
-  const products = db.get<{ visitors: number; totalProducts: number; onlineProducts: number }>(
-    `SELECT ifnull(sum(views), 0) AS visitors, count(*) AS totalProducts, ifnull(sum(public), 0) AS onlineProducts
+  const visitors = db.value('SELECT visitors FROM users WHERE id = ?', me)!
+  const products = db.get<{ totalProducts: number; onlineProducts: number }>(
+    `SELECT count(*) AS totalProducts, ifnull(sum(public), 0) AS onlineProducts
      FROM content WHERE user_id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`,
     me,
   )!
@@ -127,6 +128,6 @@ export function enterpriseDashboard({ db }: Context, me: number) {
   )!
   return {
     shop: { shopName: verifiedCompany(db, me) || nickname, avatar: mediaUrl(avatar) },
-    stats: { ...products, payOrders: paid.payOrders, payAmount: toYuan(paid.fen) },
+    stats: { visitors, ...products, payOrders: paid.payOrders, payAmount: toYuan(paid.fen) },
   }
 }

@@ -90,6 +90,26 @@ test('a fan gets the card, then the message, and the sheet closes', async () => 
   expect(await shownToast()).toBe('分享成功')
 })
 
+test.each([
+  { what: 'a post', shareInfo: POST, counted: ['7'] },
+  { what: 'a homepage', shareInfo: { title: '林小舟', cardLink: '/pages/user/user?userId=7' }, counted: [] },
+])('$what, shared with a fan and another app, is counted for: $counted', async ({ shareInfo, counted }) => {
+  const seen = startServer()
+  const sharedIds = () =>
+    seen.filter(({ path }) => path === '/open/interaction/share').map(({ body }) => body.get('lordid'))
+  const { sheet, tap } = await openSheet({ shareInfo })
+  await tap('私信好友')
+  await tap('发送给林小舟')
+  await vi.waitFor(() => expect(sheet.emitted('share-friend')).toHaveLength(1))
+  expect(sharedIds()).toEqual(counted)
+
+  await sheet.setProps({ visible: false })
+  await sheet.setProps({ visible: true })
+  await vi.waitFor(() => expect(sheet.text()).toContain('微信好友'))
+  await tap('微信好友')
+  expect(sharedIds()).toEqual([...counted, ...counted])
+})
+
 test('idempotency: a retry sends the same message ids, so that nothing arrives twice', async () => {
   let tries = 0
   const seen = startServer({

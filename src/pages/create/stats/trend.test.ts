@@ -3,18 +3,33 @@ import { formatMetric, formatWorkMetric } from './counts'
 import { fansTrend, overviewTrend, PLOT_HEIGHT, PLOT_WIDTH } from './trend'
 
 const days = (...counts: number[]) => counts.map((num, i) => ({ dateriqi: `day ${i}`, num }))
-const daysWith = (length: number) => days(...Array.from({ length }, (_, i) => i))
+
+test.each([
+  { length: 7, ends: [0, 1, 2, 3, 4, 5, 6], first: 'day 0' },
+  { length: 15, ends: [2, 5, 8, 11, 14], first: 'day 0至day 2' },
+  { length: 30, ends: [4, 9, 14, 19, 24, 29], first: 'day 0至day 4' },
+  { length: 180, ends: [29, 59, 89, 119, 149, 179], first: 'day 0至day 29' },
+  { length: 365, ends: [51, 103, 155, 208, 260, 312, 364], first: 'day 0至day 51' },
+])('over $length days, each point of the overview is the sum of as many days', ({ length, ends, first }) => {
+  const { points, labels } = overviewTrend(days(...Array.from({ length }, () => 2)))
+  expect(labels).toEqual(ends.map((day) => `day ${day}`))
+  expect(points[0].dateriqi).toBe(first)
+  expect(points.reduce((sum, { num }) => sum + num, 0)).toBe(2 * length)
+  const sums = points.map(({ num }) => num)
+  expect(Math.max(...sums) - Math.min(...sums)).toBeLessThanOrEqual(2)
+})
 
 test.each([
   { length: 7, taken: [0, 1, 2, 3, 4, 5, 6] },
   { length: 15, taken: [0, 2, 4, 6, 8, 10, 12, 14] },
   { length: 30, taken: [0, 4, 8, 12, 17, 21, 25, 29] },
   { length: 365, taken: [0, 52, 104, 156, 208, 260, 312, 364] },
-])('$length days have at most 8 labels, and in the overview at most 8 points', ({ length, taken }) => {
-  const overview = overviewTrend(daysWith(length))
-  expect(overview.points.map(({ num }) => num)).toEqual(taken)
-  expect(overview.labels).toEqual(taken.map((day) => `day ${day}`))
-  expect(fansTrend(daysWith(length))).toMatchObject({ labels: overview.labels, points: { length } })
+])('the curve of fans shows each of $length days, with at most 8 labels', ({ length, taken }) => {
+  const labels = taken.map((day) => `day ${day}`)
+  expect(fansTrend(days(...Array.from({ length }, (_, i) => i)))).toMatchObject({
+    labels,
+    points: { length },
+  })
 })
 
 test.each([

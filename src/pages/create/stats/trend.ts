@@ -31,9 +31,28 @@ export function sampleEvenly<Entry>(entries: Entry[]): Entry[] {
   return Array.from({ length: MAX_LABELS }, (_, i) => entries[Math.round((i * last) / (MAX_LABELS - 1))])
 }
 
-/** Contains at most `MAX_LABELS` days of the period. */
+/**
+ * Groups the days of a period into at most `MAX_LABELS` points, each with the sum of its days. The groups have the
+ * same length, apart from a day in a hundred: a longer one would look like a peak.
+ */
+function groupDays(report: TrendPoint[]): TrendPoint[][] {
+  const { length } = report
+  const counts = Array.from({ length: MAX_LABELS }, (_, i) => MAX_LABELS - i)
+  const count = counts.find((count) => length % count <= length / 100) ?? 1
+  const endOf = (group: number): number => Math.round((group * length) / count)
+  return Array.from({ length: length && count }, (_, i) => report.slice(endOf(i), endOf(i + 1)))
+}
+
+function sumOfDays(days: TrendPoint[]): TrendPoint {
+  const [first, last] = [days[0].dateriqi, days.at(-1)!.dateriqi]
+  const num = days.reduce((sum, day) => sum + (day.num || 0), 0)
+  return { dateriqi: first === last ? last : `${first}至${last}`, num }
+}
+
+/** Each point stands for the days up to it. */
 export function overviewTrend(report: TrendPoint[]): Trend {
-  const points = sampleEvenly(report)
+  const groups = groupDays(report)
+  const points = groups.map(sumOfDays)
   const max = points.length ? roundMax(maxCount(points)) : 10
   const places = placesOf(points, max)
   const ticks = Array.from({ length: Y_AXIS_STEPS + 1 }, (_, i) =>
@@ -43,7 +62,7 @@ export function overviewTrend(report: TrendPoint[]): Trend {
     points,
     places,
     ticks,
-    labels: points.map(({ dateriqi }) => dateriqi),
+    labels: groups.map((days) => days.at(-1)!.dateriqi),
     curve: smoothCurve(places),
   }
 }

@@ -13,7 +13,6 @@ import { playerMixin } from './playerMixin'
 import { ANDROID } from './variant'
 import {
   collectVideo,
-  countShare,
   dislikeVideo,
   followAuthor,
   likeVideo,
@@ -73,7 +72,7 @@ test.each([
   expect([requestCount(), await shownToast()]).toEqual([0, toast])
 })
 
-test('sharing passes on the video and its author, and is counted at once', async () => {
+test('sharing passes on the video and its author', async () => {
   const { vm } = await open()
   const video = vm.detail!
   expect(videoShareInfo({ ...video, title: '' })).toMatchObject({
@@ -83,8 +82,6 @@ test('sharing passes on the video and its author, and is counted at once', async
     cardLink: '/pages/info/video?id=1',
     authorDesc: '导演',
   })
-  countShare(video)
-  expect(vm.detail!.shareCount).toBe(1)
 })
 
 test.each([

@@ -2,12 +2,10 @@ import { dislikePost } from '@/components/marks/dislikePost'
 import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/toggleMark'
 import { ContentType } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import { logger } from '@/utils/logger'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { saveVideoFile } from '@/utils/media/saveMedia'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { openUser } from '@/utils/page/open'
-import { http } from '@/utils/request'
 import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
 import { isAllowed } from '../post/record'
@@ -102,14 +100,6 @@ export function videoShareInfo({ id, title, coverImage, author }: VideoDetail): 
     authorAvatar: author.avatar,
     authorDesc: authorLine(author),
   }
-}
-
-/** Optimistic update: counts a share without waiting for the server. */
-export function countShare(video: VideoDetail): void {
-  video.shareCount += 1
-  http
-    .post('/open/interaction/share', { lordid: video.id }, { silent: true })
-    .catch((error: Error) => logger.log('[video] 转发计数上报失败:', error.message))
 }
 
 /** After a dislike the player closes. If the user has swiped on, only the video leaves the feed. */
