@@ -1,3 +1,4 @@
+import { checkGuides } from './guides.mjs'
 import { runTool } from './processes.mjs'
 
 /** Caches the results of a check, so that the next run only checks changed files. */
@@ -21,6 +22,7 @@ const checks = ({ isQuick }) => [
   ['types of the app', typeCheck('app', 'vue-tsc', 'tsconfig.json')],
   ['types of the app worker', typeCheck('worker', 'tsc', 'tsconfig.worker.json')],
   ['types of server and tests', typeCheck('server', 'tsc', 'tsconfig.node.json')],
+  ['names in the guides', checkGuides],
 ]
 
 /** Runs all checks in parallel. Returns the names of those that failed. */
