@@ -67,6 +67,12 @@ function bookerRules({ name, phone }: Booker): Rule[] {
   ]
 }
 
+/** The error text if a user may only order `limit` places now, else "". */
+export function limitError(limit: number, wanted: number): string {
+  if (wanted <= limit) return ''
+  return limit ? `本次最多可预订${limit}个名额，请减少数量` : '您有未支付的订单，请先支付再预订'
+}
+
 /** The error text if the stock is too low, else "". */
 export function stockError(left: number, wanted: number): string {
   if (left <= 0) return '该规格已售罄，请选择其他规格'

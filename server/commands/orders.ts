@@ -1,6 +1,7 @@
 import { finishOrder } from '../services/orders/dueOrders'
 import { payOrder } from '../services/orders/payments'
-import { openOrders, refundByOperator } from '../services/orders/transitions'
+import { openOrders } from '../services/orders/openOrders'
+import { refundByOperator } from '../services/orders/transitions'
 import { recordCommand, type Commands, listCommand } from './command'
 
 export const orders: Commands = {

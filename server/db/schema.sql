@@ -548,6 +548,8 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   moved INT NOT NULL DEFAULT 0,
   buyer_gone INT NOT NULL DEFAULT 0,
   expired INT NOT NULL DEFAULT 0,
+  waiting INT NOT NULL DEFAULT 0,
+  documents TEXT,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

@@ -5,6 +5,8 @@ export interface UnusedPurchases {
   tours: number
   visas: number
   tickets: number
+  /** People who have booked what the user offers. */
+  customers: number
 }
 
 /** "/open/auth". Includes paths to which the login pages post themselves. */

@@ -4,7 +4,7 @@ import type { ProductOrderDetail } from './products'
 import type { Id, Page } from './records'
 
 /** Fields that only the detail reply has. */
-type DetailField = 'travelers' | 'yudingEmail' | 'yudingRemark'
+type DetailField = 'travelers' | 'documents' | 'orderNo' | 'yudingEmail' | 'yudingRemark'
 
 /** The user's order for a tour or visa service. */
 export interface OrderRecord
@@ -13,6 +13,8 @@ export interface OrderRecord
   isRefundRefused: boolean
   /** Paid, but the tour or service won't be provided. `statusName` says why. */
   isCalledOff?: boolean
+  /** People of this order who are on the tour's waiting list. `statusName` says so, too. */
+  waitingNum?: number
   /** A refund can be requested at any time, since the tour was called off or has other dates. */
   canRefund?: boolean
   /** Paid and not reviewed yet. */

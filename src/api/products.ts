@@ -21,6 +21,8 @@ export interface ProductSubmission extends SaveVersionFields {
   guojia: Id | undefined
   /** JSON. */
   specs: string
+  /** From `OwnProduct`: what orders have changed since then isn't overwritten. */
+  stockAt: number
   /** 1: submit for review. */
   statusid: number
 }
@@ -82,6 +84,8 @@ export interface OwnProduct extends Partial<KindFields> {
   statusid: number
   statusremark: string
   wasOnSale: boolean
+  /** When orders last changed the quantities in `specs`. */
+  stockAt: number
   name: string
   /** HTML. */
   info: string
@@ -145,6 +149,10 @@ export interface ProductSku {
   item: string
   fee: number
   stock: number
+  /** Free regular seats of a tour; null if unlimited. Further people are on the waiting list. */
+  seats: number | null
+  /** How many places the user may order now. */
+  limit: number
 }
 
 export interface CreatedOrder {
@@ -169,6 +177,9 @@ export interface ProductOrderDetail {
   statusId: number
   statusName: string
   travelers: { name: string; cardType: string; cardNo: string; phone: string }[]
+  orderNo: string
+  /** Documents that a visa service requires. */
+  documents: Omit<VisaDocument, 'feidemo'>[]
   gongyingshangId: Id
   /** The person who placed the order. */
   yudingName: string

@@ -105,6 +105,9 @@ export const qiyehaoApi = {
   offlineProduct: (productId: Id, type?: ListingType) =>
     http.post<null>('/open/qiyehao/products/offline', { productId, type: type || 'shangpin' }),
 
+  /** People who would lose their booking if the offer is deleted. */
+  countBookedPeople: (productId: Id) => http.get<number>('/open/qiyehao/products/booked', { productId }),
+
   deleteProduct: (productId: Id, type?: ListingType) =>
     http.post<null>('/open/qiyehao/products/delete', { productId, type: type || 'shangpin' }),
 

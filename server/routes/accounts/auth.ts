@@ -13,6 +13,7 @@ import { isUsernameTaken, updateLastSeen } from '../../services/accounts/users'
 import { countUsablePaidTickets } from '../../services/activities/tickets'
 import { KIND } from '../../services/content/kinds'
 import { sha256 } from '../../services/secrets'
+import { countBookedPeople } from '../../services/orders/bookedPeople'
 import { countPaidOrders } from '../../services/orders/bought'
 
 /** "/open/auth": login, logout and deletion of the account. */
@@ -63,13 +64,17 @@ export const authRoutes: Routes = (app, context) => {
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })
 
-  /** Counts the paid orders and tickets for which nobody can request a refund after the account is deleted. */
+  /**
+   * Counts the paid orders and tickets for which nobody can request a refund after the account is deleted, and the
+   * people who have booked what the user offers.
+   */
   app.get('/open/auth/paidAhead', (request) => {
     const me = requireUser(request)
     return {
       tours: countPaidOrders(context, me, KIND.groupTour),
       visas: countPaidOrders(context, me, KIND.visa),
       tickets: countUsablePaidTickets(context, me),
+      customers: countBookedPeople(context, me),
     }
   })
 

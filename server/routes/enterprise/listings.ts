@@ -11,6 +11,7 @@ import {
   ownActivities,
   ownListings,
 } from '../../services/enterprise/listings'
+import { countBookedPeople } from '../../services/orders/bookedPeople'
 import { putExhibitionOnline } from '../../services/exhibitions/publishing'
 import { submitProduct } from '../../services/products/publishing'
 
@@ -34,6 +35,11 @@ export const listingRoutes: Routes = (app, context) => {
       }
       return ownActivities(context, requireUser(request), filter, pagesFrom1(request, 10))
     })
+
+  /** People who have booked an offer of any kind. Its owner reads the number before deleting it. */
+  app.get('/open/qiyehao/products/booked', (request) =>
+    countBookedPeople(context, requireUser(request), id(request, 'productId')),
+  )
 
   app.post('/open/qiyehao/products/submit', (request) =>
     submitProduct(context, requireUser(request), id(request, 'productId')),

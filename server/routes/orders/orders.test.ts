@@ -6,7 +6,8 @@ import { KIND, type Kind } from '../../services/content/kinds'
 import { processDueOrders } from '../../services/orders/dueOrders'
 import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
-import { openOrders, applyTransition } from '../../services/orders/transitions'
+import { openOrders } from '../../services/orders/openOrders'
+import { applyTransition } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
@@ -123,7 +124,7 @@ test('buyer and seller see the status of an order, each with their own text', as
   await actAsBuyer(buyer, orderId, 'refund')
   await actAsSeller(seller, orderId, 'aftersale/confirm')
   expect(await statusTexts()).toEqual(['4 已退款', '5 已退款', '5 已退款'])
-  expect((await buyer.get('/open/message/unread')).data.system).toBe(3)
+  expect((await buyer.get('/open/message/unread')).data.system).toBe(4)
   expect((await buyer.get('/open/mine/order', { typeId: 2 })).data.list).toEqual([])
 })
 
@@ -187,7 +188,7 @@ test('an order keeps its travel dates when the tour changes, and new dates start
     title: '变更通知',
     content: expect.stringContaining('《柏林七日》的出行日期改为2026-09-03至2026-09-09。您的订单仍为原日期'),
   })
-  expect((await other.get('/open/message/system')).data).toEqual([])
+  expect((await other.get('/open/message/system')).data).toHaveLength(1) // only about the own order
   clock.now += 13 * DAY_MS + HOUR_MS
   processDueOrders(context)
   expect(await loadOrder()).toMatchObject({ statusName: '已完成', canRefund: true })
@@ -321,7 +322,7 @@ test('a command can refund paid orders of a deleted account, and the seller is n
   const buyer = user()
   const [unpaid, paid] = [(await order(buyer)).data.orderId, (await order(buyer)).data.orderId]
   applyTransition(context, paid, 'pay')
-  expect((await buyer.get('/open/auth/paidAhead')).data).toEqual({ tours: 1, visas: 0, tickets: 0 })
+  expect((await buyer.get('/open/auth/paidAhead')).data).toMatchObject({ tours: 1, visas: 0, tickets: 0 })
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
   expect(() => applyTransition(context, unpaid, 'refund')).toThrow('未支付')
@@ -329,18 +330,21 @@ test('a command can refund paid orders of a deleted account, and the seller is n
   expect(() => applyTransition(context, paid, 'refund')).toThrow('已退款')
   const notices: { content: string }[] = (await seller.get('/open/message/system')).data.slice(0, 2)
   expect(notices.map(({ content }) => content)).toEqual([
-    '《柏林七日》平台已同意买家退款',
+    '《柏林七日》平台已同意买家退款，请尽快将¥99.9退还给买家',
     expect.stringContaining('《柏林七日》的买家已注销账号'),
   ])
 })
 
 test('unpaid places are limited per user, and released when the payment is overdue', async () => {
   const server = await startServer()
-  const { order, currentStock } = await startShop(server, { seats: 10, stock: 10 })
+  const { id, order, currentStock } = await startShop(server, { seats: 15, stock: 15 })
   const [hoarder, other] = [server.user(), server.user()]
-  expect((await order(hoarder, 6)).msg).toBe('未支付的名额最多保留5个，请先支付已有订单或减少数量')
-  const { orderId } = (await order(hoarder, 5)).data
-  expect((await order(hoarder, 1)).code).toBe(409)
+  const limit = async () => (await hoarder.get(`/open/durad/pro/sku/list/${id}`)).data[0].limit
+  expect(await limit()).toBe(10)
+  expect((await order(hoarder, 11)).msg).toBe('本次最多可预订10个名额，请减少数量')
+  const { orderId } = (await order(hoarder, 10)).data
+  expect(await limit()).toBe(0)
+  expect((await order(hoarder, 1)).msg).toBe('您有未支付的订单，请先支付再预订')
   applyTransition(server.context, orderId, 'pay')
   expect((await order(hoarder, 3)).code).toBe(0)
   expect((await order(other, 3)).msg).toBe('该规格仅剩2份，请减少数量')
@@ -412,9 +416,50 @@ test('a buyer can review each paid order once, and each booked exhibition except
   expect((await buyer.post('/open/mine/order/cancel', { orderId: booking.id })).code).toBe(404)
 })
 
+test('the last places go to a waiting list, which moves up when a seat gets free', async () => {
+  const server = await startServer()
+  const { context, user } = server
+  const { seller, id, order } = await startShop(server, { seats: 3 })
+  context.db.run(`UPDATE content SET data = json_set(data, '$.addnum', 4) WHERE id = ?`, id)
+  const [first, family, last] = [user(), user(), user()]
+  const orders = [await order(first, 2), await order(family, 2), await order(last)].map(
+    ({ data }) => data.orderId,
+  )
+  for (const orderId of orders) payOrder(context, orderId)
+  const read = async () =>
+    Promise.all(
+      [first, family, last].map(async (buyer) => {
+        const { statusName, waitingNum } = (await buyer.get('/open/mine/order', { typeId: 1 })).data.list[0]
+        return `${statusName} ${waitingNum}`
+      }),
+    )
+  expect(await read()).toEqual(['待出行 0', '补位中 1', '补位中 1'])
+  expect((await first.get(`/open/durad/pro/sku/list/${id}`)).data[0]).toMatchObject({ seats: 0 })
+  expect((await seller.get('/open/qiyehao/orders/sold')).data.list[0].statusName).toBe('补位中')
+
+  await actAsBuyer(first, orders[0], 'refund')
+  await actAsSeller(seller, orders[0], 'aftersale/confirm')
+  expect(await read()).toEqual(['已退款 0', '待出行 0', '待出行 0'])
+  for (const buyer of [family, last])
+    expect((await buyer.get('/open/message/system')).data[0].content).toContain('1人由补位转为正式名额')
+})
+
+test('buyer and seller read whom to pay, until when, and by which number', async () => {
+  const server = await startServer()
+  const { seller, id, order } = await startShop(server)
+  const buyer = server.user()
+  const { orderno } = (await order(buyer, 2)).data
+  for (const who of [buyer, seller]) {
+    const [{ content }] = (await who.get('/open/message/system')).data
+    for (const fact of [orderno, '¥199.8', '24小时内']) expect(content).toContain(fact)
+  }
+  expect((await seller.get('/open/qiyehao/products/booked', { productId: id })).data).toBe(2)
+  expect((await seller.get('/open/auth/paidAhead')).data.customers).toBe(2)
+})
+
 test('the list of open orders contains unpaid and paid ones, but no finished ones', async () => {
   const server = await startServer()
-  const { context } = server
+  const { context, clock } = server
   const { order } = await startShop(server)
   const buyer = server.user({ nickname: '安娜' })
   const [unpaid, paid, done] = [await order(buyer, 2), await order(buyer), await order(buyer)].map(
@@ -425,8 +470,19 @@ test('the list of open orders contains unpaid and paid ones, but no finished one
 
   expect(openOrders(context)).toMatchObject([
     { id: paid, status: 'open' },
-    { id: unpaid, status: 'unpaid', buyer: '安娜', title: '柏林七日', yuan: 2 * 99.9 },
+    { id: unpaid, status: 'unpaid', booker: '林小舟 13800000001', title: '柏林七日', yuan: 2 * 99.9 },
   ])
+
+  clock.now += DAY_MS
+  processDueOrders(context)
+  await actAsBuyer(buyer, paid, 'refund')
+  clock.now += 2 * DAY_MS
+  expect(openOrders(context)).toMatchObject([
+    { id: paid, status: 'refunding', waits: '2 days' },
+    { id: unpaid, status: 'expired' },
+  ])
+  clock.now += 6 * DAY_MS
+  expect(openOrders(context)).toHaveLength(1)
 })
 
 test('a frame queued by a command is sent to the open apps once', async () => {

@@ -68,6 +68,34 @@ test('a tour is drafted, reviewed, listed, taken offline and submitted again', a
   expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(4)
 })
 
+test('places that buyers return while the form is open are added to the stock of the form', async () => {
+  const { context, clock, user } = await startServer()
+  const [me, buyer] = [user(), user()]
+  const { id } = (await me.post('/open/group/save', { ...tour, statusid: 1 })).data
+  reviewProduct(context, id)
+  const skuid = context.db.value('SELECT id FROM skus')
+  const traveler = { name: '林', cardtype: '护照', cardno: 'E1', phone: '13800000001' }
+  const form = { productid: id, skuid, rennum: 2, chuxingrenList: [traveler, traveler] }
+  const { orderId } = (
+    await buyer.postJson('/open/durad/pro/order/create', {
+      ...{ ...form, yudingname: '林', yudingphone: '13800000001' },
+    })
+  ).data
+  await me.post('/open/qiyehao/products/offline', { productId: id })
+  const load = async () => (await me.get('/open/group/detail', { id })).data
+  const { stockAt, specs } = await load()
+  expect(specs[0].quantity).toBe(8)
+
+  clock.now += 1000
+  await buyer.post('/open/mine/order/cancel', { orderId })
+  const save = async (quantity: number) => {
+    const changed = JSON.stringify([{ departure: '上海', roomType: '双床房', price: 9990, quantity }])
+    await me.post('/open/group/save', { ...tour, id, stockAt, specs: changed })
+    return (await load()).specs[0].quantity
+  }
+  expect([await save(8), await save(9), await save(9)]).toEqual([10, 11, 11])
+})
+
 test('submitting a tour again after a lost reply stores the latest text and requests one review', async () => {
   const { context, user } = await startServer()
   const me = user()

@@ -2,7 +2,18 @@ import type { FastifyRequest } from 'fastify'
 import { MAX_PRODUCT_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
 import { PRODUCT_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
-import { id, json, optionalId, plainText, rawText, readForm, text, integer } from '../../http/input'
+import {
+  id,
+  integer,
+  isSent,
+  json,
+  number,
+  optionalId,
+  plainText,
+  rawText,
+  readForm,
+  text,
+} from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
@@ -109,6 +120,7 @@ function readProduct(request: FastifyRequest, facts: ProductForm['facts']): Prod
     countryId: optionalId(request, 'guojia'),
     specs: rowsOf(request, 'specs').map(specOf),
     facts,
+    stockAt: isSent(request, 'stockAt') ? number(request, 'stockAt') : undefined,
     startAt: parseTime(start ?? '') || null,
     endAt: parseTime(end ?? '') || null,
   }

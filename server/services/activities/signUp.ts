@@ -1,12 +1,14 @@
 import { MAX_REGISTRANTS, type ActivityRegistrant, REGISTRANT_LIMITS, signUpError } from '#shared/signUp'
 import { truncate } from '#shared/characters'
+import { toYuan } from '#shared/money'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
+import { findUser } from '../accounts/users'
 import { type ContentRow, firstPicture, linkToContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
-import { noticeTexts } from '../noticeTexts'
+import { named, noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
@@ -55,9 +57,25 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
       img: firstPicture(activity),
     }
     addNotice(context, notice, { isEssential: Boolean(activity.price) })
+    if (activity.price) notifyFee(context, me, activity, quantity)
     context.pushFrame(activity.user_id, { type: 'order' })
     return numbers.at(-1)!
   })
+}
+
+/** Fees are paid outside the app. */
+function notifyFee(context: Context, me: number, activity: ContentRow, quantity: number): void {
+  const fee = toYuan((activity.price ?? 0) * quantity)
+  const organiser = named(findUser(context.db, activity.user_id)!.nickname)
+  const notice: NewNotice = {
+    user_id: me,
+    type: NOTICE.activity,
+    title: '报名通知',
+    content: `${titled(activity.title)}报名成功。费用¥${fee}由主办方${organiser}收取，请直接联系主办方付款`,
+    link: '/pages/mine/piaojia',
+    img: firstPicture(activity),
+  }
+  addNotice(context, notice, { isEssential: true })
 }
 
 /** Texts are truncated, except the phone number, which could become that of another person. */

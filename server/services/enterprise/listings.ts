@@ -120,10 +120,10 @@ export function enterpriseDashboard({ db }: Context, me: number) {
      FROM content WHERE user_id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`,
     me,
   )!
-  // Exhibition tickets are only booked in the app, not paid.
+  // Only orders for tours and visa services are marked as paid. Other fees go directly to the organiser.
   const paid = db.get<{ payOrders: number; fen: number }>(
     `SELECT count(*) AS payOrders, ifnull(sum(total), 0) AS fen FROM orders
-     WHERE seller_id = ? AND kind <> 'ticket' AND total > 0 AND status IN('open', 'used', 'done', 'refunding')`,
+     WHERE seller_id = ? AND kind = 'product' AND status IN('open', 'done', 'refunding')`,
     me,
   )!
   return {

@@ -6,6 +6,7 @@ import { type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { PRODUCTS } from '../content/kinds'
+import type { VisaFacts } from '../products/facts'
 import { type ProductKind, productType } from '../products/lists'
 import { callOffReason } from './calledOff'
 import {
@@ -66,8 +67,22 @@ const isRefundable = ({ status, moved }: Pick<OrderRow, 'status' | 'moved'>): bo
 export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
   const order = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
-  return { ...JSON.parse(order.contact), ...boughtOrder(order), travelers: JSON.parse(order.people) }
+  return {
+    ...JSON.parse(order.contact),
+    ...boughtOrder(order),
+    orderNo: order.no,
+    travelers: JSON.parse(order.people),
+    documents: (JSON.parse(order.documents ?? '[]') as VisaFacts['files']).map(requiredDocument),
+  }
 }
+
+/** A document that the visa service required when it was ordered. Its sample picture may be gone. */
+const requiredDocument = ({ filename, filetype, fileinfo, filenum }: VisaFacts['files'][number]) => ({
+  filename,
+  filetype,
+  fileinfo,
+  filenum,
+})
 
 export const cancelOrder = (context: Context, me: number, id: number): void =>
   applyTransition(context, ownOrder(context, me, id, 'buyer').id, 'cancel')

@@ -15,6 +15,8 @@ export interface ListedOrder extends OrderRow {
   zone: TimeZone
   /** A tour or visa service only: why it won't be provided, although it was ordered. */
   calledOff: CallOffReason | null
+  /** Required documents of a visa service, as JSON. */
+  documents: string | null
   /** Whether the buyer has reviewed this order. Bookings are free, so one review per exhibition is allowed. */
   reviewed: number
 }
@@ -42,17 +44,25 @@ const CALLED_OFF_NAMES: Record<CallOffReason, string> = {
   suspended: '商家已停用',
 }
 
-type Status = Pick<ListedOrder, 'status' | 'calledOff'>
+type Status = Pick<ListedOrder, 'status' | 'calledOff' | 'waiting'>
 
 const isCalledOff = ({ status, calledOff }: Status): boolean => status === 'open' && calledOff !== null
 
-const statusName = (order: Status): string =>
-  isCalledOff(order) ? CALLED_OFF_NAMES[order.calledOff!] : STATUS_NAMES[order.status]
+const isWaitlisted = ({ status, waiting }: Status): boolean =>
+  waiting > 0 && (status === 'unpaid' || status === 'open')
+
+function statusName(order: Status): string {
+  if (isCalledOff(order)) return CALLED_OFF_NAMES[order.calledOff!]
+  if (isWaitlisted(order)) return order.status === 'unpaid' ? '待支付（补位）' : '补位中'
+  return STATUS_NAMES[order.status]
+}
 
 export const buyerStatus = (order: Status) => ({
   statusId: ORDER_STATE[order.status],
   statusName: statusName(order),
   isCalledOff: isCalledOff(order),
+  /** Number of people without a regular seat. */
+  waitingNum: isWaitlisted(order) ? order.waiting : 0,
 })
 
 export const sellerStatus = (order: Status) => ({

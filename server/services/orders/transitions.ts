@@ -2,6 +2,7 @@ import { NOTICE } from '#shared/messages'
 import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { fillFreeSeats } from '../products/waitingList'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 
@@ -22,6 +23,8 @@ export interface OrderRow {
   unit: number
   total: number
   status: OrderStatus
+  /** People who are on the tour's waiting list. */
+  waiting: number
   people: string
   contact: string
   refused_at: number | null
@@ -44,7 +47,7 @@ interface Transition {
   to: OrderStatus
   /** Error message if the order has another status. */
   refusal: string
-  /** Notices to the buyer and the seller. */
+  /** Notices to the buyer and the seller. "{fee}" stands for the amount. */
   buyerNotice?: string
   sellerNotice?: string
   /** Notice to the seller of a paid ticket. The amount to refund is added. */
@@ -82,7 +85,7 @@ export const TRANSITIONS = {
     from: 'unpaid',
     to: 'cancelled',
     refusal: '订单状态已变，请刷新',
-    buyerNotice: '订单超时未支付，已自动取消',
+    buyerNotice: '订单超时未支付，已自动取消。如果您已付款，请联系商家确认，有名额时订单可以恢复',
     sellerNotice: '订单超时未支付，已自动取消',
   },
   /** The tour or visa service won't be provided. `callOffOrders` notifies the buyer. */
@@ -107,7 +110,8 @@ export const TRANSITIONS = {
     from: 'refunding',
     to: 'refunded',
     refusal: '该订单没有待处理的退款申请',
-    buyerNotice: '商家已同意退款',
+    buyerNotice: '商家已同意退款，¥{fee}将由商家退还给您',
+    sellerNotice: '您已同意退款，请尽快将¥{fee}退还给买家',
   },
   /** By the operator, for example if the seller is gone or the tour never took place. */
   refund: {
@@ -115,8 +119,8 @@ export const TRANSITIONS = {
     from: ['open', 'refunding', 'done'],
     to: 'refunded',
     refusal: '该订单未支付或已退款',
-    buyerNotice: '平台已同意退款',
-    sellerNotice: '平台已同意买家退款',
+    buyerNotice: '平台已同意退款，¥{fee}应由商家退还给您',
+    sellerNotice: '平台已同意买家退款，请尽快将¥{fee}退还给买家',
   },
   /** A ticket for an activity can be returned without the organiser's consent. */
   returnTicket: {
@@ -185,6 +189,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
         sku_id,
         leaves_at,
       )
+    if (to === 'cancelled' || to === 'refunded') fillFreeSeats(context, order.content_id)
     if (name === 'expire') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
     if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
     // The order is active again, so the buyer must see it.
@@ -232,28 +237,19 @@ function notify(
   text: string,
   link: string,
 ): void {
+  const words = text.replace('{fee}', String(toYuan(order.total)))
   const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
   const notice = {
     user_id,
     type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
     title: '订单通知' as const,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
-    content: noticeTexts.orderChanged(order.title, text),
+    content: noticeTexts.orderChanged(order.title, words),
     link,
     img: imgs?.split(';')[0],
   }
   addNotice(context, notice, { isEssential: true })
 }
-
-/** Tour and visa orders in progress, newest first, for the operator. */
-export const openOrders = ({ db }: Pick<Context, 'db'>) =>
-  db
-    .all<Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status'> & { buyer: string }>(
-      `SELECT o.id, o.no, o.title, u.nickname AS buyer, o.total, o.status
-       FROM orders o JOIN users u ON u.id = o.buyer_id
-       WHERE o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') ORDER BY o.id DESC`,
-    )
-    .map(({ id, no, title, buyer, total, status }) => ({ id, no, title, buyer, yuan: toYuan(total), status }))
 
 /** Access control: the order, if it has one of these kinds and belongs to the user. Ids are easy to guess. */
 export function ownOrder(

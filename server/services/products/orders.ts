@@ -4,6 +4,7 @@ import {
   type Booker,
   emptyBooker,
   emptyTraveler,
+  limitError,
   MAX_TRAVELERS,
   ORDER_LIMITS,
   orderError,
@@ -13,17 +14,20 @@ import {
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
-import { type ContentRow, firstPicture, linkToContent } from '../content/content'
+import { findUser } from '../accounts/users'
+import { type ContentRow, firstPicture } from '../content/content'
 import { KIND } from '../content/kinds'
-import { noticeTexts } from '../noticeTexts'
+import { named, noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireExistingSeller } from '../orders/seller'
 import { processDueOrders } from '../orders/dueOrders'
+import { settings } from '../../settings'
 import { factsOf } from './facts'
 import { departedAt } from './lists'
-import { productOnSale, seatsLeft, type SkuRow } from './skus'
+import { orderLimit, productOnSale, seatsLeft, type SkuRow } from './skus'
+import { freeSeats } from './waitingList'
 
 export interface NewOrder {
   productId: number
@@ -62,32 +66,10 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
   const ofProduct = 'SELECT * FROM skus WHERE id = ? AND content_id = ? AND gone = 0'
   const sku = db.get<SkuRow>(ofProduct, skuId, product.id) ?? fail(409, '所选规格已变更，请返回重新选择')
   refuseInvalid(stockError(Math.min(sku.stock, seatsLeft(context, product)), people))
-  refuseHoarding(context, me, product, people)
+  refuseInvalid(limitError(orderLimit(context, me, product), people))
 
   db.run('UPDATE skus SET stock = stock - ? WHERE id = ?', people, skuId)
   return sku
-}
-
-/** A user may always hold this many unpaid places, or half of the free ones if that is more. */
-const MIN_HOLDABLE_PLACES = 3
-
-/** Prevents inventory hoarding: limits how many places of a product a user can hold with unpaid orders. */
-function refuseHoarding(context: Context, me: number, product: ContentRow, people: number): void {
-  const { db } = context
-  const held = db.value(
-    `SELECT ifnull(sum(qty), 0) FROM orders
-     WHERE buyer_id = ? AND kind = 'product' AND content_id = ? AND leaves_at IS ? AND status = 'unpaid'`,
-    me,
-    product.id,
-    product.start_at,
-  )!
-  const stock = db.value(
-    'SELECT ifnull(sum(stock), 0) FROM skus WHERE content_id = ? AND gone = 0',
-    product.id,
-  )!
-  const free = Math.min(stock, seatsLeft(context, product)) + held
-  const limit = Math.max(MIN_HOLDABLE_PLACES, Math.floor(free / 2))
-  if (held + people > limit) fail(409, `未支付的名额最多保留${limit}个，请先支付已有订单或减少数量`)
 }
 
 function refuseInvalid(error: string | undefined): void {
@@ -99,6 +81,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
   const { people, travelers, booker } = order
   const no = orderNumber()
   const total = sku.price * people
+  const waiting = Math.max(0, people - freeSeats(context, product))
   const orderId = db.insert('orders', {
     no,
     kind: 'product',
@@ -109,6 +92,8 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     title: product.title,
     sku_name: [sku.name, sku.item].filter(Boolean).join(' · '),
     qty: people,
+    waiting,
+    documents: factsOf(product).files ?? null,
     unit: sku.price,
     total,
     status: 'unpaid',
@@ -121,18 +106,51 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     },
     created_at: now(),
   })
-  const notice: NewNotice = {
-    user_id: product.user_id,
+  notifyOrdered(context, me, product, { no, orderId, yuan: toYuan(total), people, waiting })
+  return { orderno: no, orderId, orderfee: toYuan(total) }
+}
+
+interface PlacedOrder {
+  no: string
+  orderId: number
+  yuan: number
+  people: number
+  waiting: number
+}
+
+/** Payment happens outside the app: tells both sides how, until when, and by which number it is recognised. */
+function notifyOrdered(
+  context: Context,
+  me: number,
+  product: ContentRow,
+  { no, orderId, yuan, people, waiting }: PlacedOrder,
+): void {
+  const hours = `${settings.payWithinHours}小时内`
+  const merchant = named(findUser(context.db, product.user_id)!.nickname)
+  const { email } = settings.operator
+  const notice = {
     type: NOTICE.system,
-    title: '订单通知',
-    actor_id: me,
-    content: noticeTexts.ordered(product.title, people),
-    link: linkToContent(product),
+    title: '订单通知' as const,
+    link: `/pages/create/orderinfo?orderId=${orderId}`,
     img: firstPicture(product),
   }
-  addNotice(context, notice, { isEssential: true })
+  const toBuyer: NewNotice = {
+    ...notice,
+    user_id: me,
+    content:
+      `${titled(product.title)}下单成功，订单号${no}${waiting ? `，其中${waiting}人补位` : ''}。` +
+      `请在${hours}联系商家${merchant}付款¥${yuan}并告知订单号，商家确认收款后订单生效`,
+  }
+  const toSeller: NewNotice = {
+    ...notice,
+    user_id: product.user_id,
+    actor_id: me,
+    content:
+      `${noticeTexts.ordered(product.title, people)}${waiting ? `（${waiting}人补位）` : ''}，订单号${no}。` +
+      `买家将在${hours}向您付款¥${yuan}，收款后请凭订单号联系平台${email && `（${email}）`}确认`,
+  }
+  for (const each of [toBuyer, toSeller]) addNotice(context, each, { isEssential: true })
   context.pushFrame(product.user_id, { type: 'order' })
-  return { orderno: no, orderId, orderfee: toYuan(total) }
 }
 
 /** Phone numbers are never cut to a length: a part of one may be another person's number. */

@@ -22,6 +22,7 @@ import { settings } from '../../settings'
 import { timeZoneFromText } from '../timeZones'
 import { factsOf, type TourFacts, type VisaFacts } from './facts'
 import type { ProductKind } from './lists'
+import { fillFreeSeats } from './waitingList'
 
 const ON_SALE = '商品已上架，请先下架后再修改'
 const INCOMPLETE = '请填写标题和至少一个完整规格'
@@ -47,6 +48,8 @@ export interface ProductForm {
   facts: TourFacts | VisaFacts
   startAt: number | null
   endAt: number | null
+  /** `stockAt` of the stored product from which the form was filled; undefined from older apps. */
+  stockAt?: number
 }
 
 /** Saves a product from its form, and returns its id and new status. */
@@ -76,7 +79,7 @@ export function saveProduct(
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
       if (before) updateDepartures(context, before, columns)
       if (before) notifyMoved(context, before)
-      saveSpecs(context, id, specs, form.isSubmitted)
+      saveSpecs(context, id, specs, form)
       if (form.isSubmitted) refuseUnpriced(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
       return id
@@ -141,7 +144,13 @@ function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): n
  * Removed SKUs are only hidden, since orders refer to them. The others keep their id.
  * When the product is submitted, new SKUs must be in stock.
  */
-function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isSubmitted: boolean): void {
+function saveSpecs(
+  context: Context,
+  contentId: number,
+  specs: ProductSpec[],
+  { isSubmitted, stockAt }: ProductForm,
+): void {
+  const { db } = context
   const existing = db.all<{ id: number; name: string | null; item: string | null }>(
     'SELECT id, name, item FROM skus WHERE content_id = ? ORDER BY gone, id',
     contentId,
@@ -152,11 +161,34 @@ function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isS
     const [same] = index < 0 ? [] : existing.splice(index, 1)
     const price = toFen(yuan)
     const change = 'UPDATE skus SET price = ?, stock = ?, place = ?, gone = 0 WHERE id = ?'
-    if (same) db.run(change, price, stock, place, same.id)
+    const returned = same && stockAt !== undefined ? returnedSince(context, same.id, stockAt) : 0
+    if (same) db.run(change, price, Math.max(0, stock + returned), place, same.id)
     else if (isSubmitted && !stock) fail(400, UNPRICED)
     else db.insert('skus', { content_id: contentId, name, item: item || null, price, stock, place })
   }
 }
+
+/** When orders last changed the stock of a product, or 0. */
+const lastStockChange = ({ db }: Context, contentId: number): number =>
+  db.value(
+    `SELECT ifnull(max(max(created_at, ifnull(changed_at, 0))), 0) FROM orders
+     WHERE content_id = ? AND kind = 'product'`,
+    contentId,
+  )!
+
+/**
+ * By how much orders have changed the stock since `since`: the form shows the stock of that time. Orders for other dates
+ * don't count.
+ */
+const returnedSince = ({ db }: Context, skuId: number, since: number): number =>
+  db.value(
+    `SELECT ifnull(sum(CASE WHEN o.status IN('cancelled', 'refunded') THEN o.qty * (o.created_at <= :since)
+       ELSE -o.qty * (o.created_at > :since) END), 0)
+     FROM skus s JOIN orders o ON o.content_id = s.content_id AND o.kind = 'product' AND o.sku_id = s.id
+       JOIN content c ON c.id = s.content_id
+     WHERE s.id = :skuId AND o.leaves_at IS c.start_at AND max(o.created_at, ifnull(o.changed_at, 0)) > :since`,
+    { skuId, since },
+  )!
 
 /** A SKU without a price would be sold for 0 yuan. Only products that were on sale may be sold out. */
 function refuseUnpriced({ db }: Pick<Context, 'db'>, id: number): void {
@@ -199,6 +231,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     statusid: row.status,
     statusremark: row.remark ?? '',
     wasOnSale: row.published_at !== null,
+    stockAt: lastStockChange(context, id),
     name: row.title,
     info: resolveHtmlMedia(row.body),
     imgs: mediaUrls(row.imgs),
@@ -316,6 +349,7 @@ export function reviewProduct(
     if (!refusal) {
       completePublication(context, id)
       notifyMoved(context, product)
+      fillFreeSeats(context, id)
     }
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
     notifyReviewed(context, {

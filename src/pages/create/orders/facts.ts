@@ -13,6 +13,17 @@ export const travelerFacts = ({ name, cardType, cardNo, phone }: Traveler): Fact
   ['联系电话', orDash(phone)],
 ]
 
+/** A document that a visa service requires. */
+export const documentFacts = ({
+  filetype,
+  fileinfo,
+  filenum,
+}: NonNullable<OrderRecord['documents']>[number]): Facts => [
+  ['材料类型', orDash(filetype)],
+  ['材料说明', orDash(fileinfo)],
+  ['份数', orDash(filenum)],
+]
+
 export const visitorFacts = ({ comName, lxrName, lxrPhone, cardType, cardNo, email }: Visitor): Facts => [
   ['公司名称', orDash(comName)],
   ['中文姓名', orDash(lxrName)],

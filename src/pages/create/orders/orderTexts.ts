@@ -32,23 +32,28 @@ const STATUS_HINTS: Record<string, string> = {
   [ORDER_STATE.refunding]: '退款申请已提交，请等待商家处理',
 }
 
-type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName' | 'isCalledOff'>
+type OrderStatus = Pick<OrderRecord, 'statusId' | 'statusName' | 'isCalledOff' | 'waitingNum'>
+
+/** The server's text is more exact than the label. */
+const hasOwnText = ({ isCalledOff, waitingNum }: OrderStatus): boolean => Boolean(isCalledOff || waitingNum)
 
 /** Status in the buyer's list. States without a label show the server's text. */
-export const listStatus = ({ statusId, statusName, isCalledOff }: OrderStatus): string =>
-  isCalledOff ? statusName : (STATUS_LABELS[statusId] ?? (statusName || String(statusId)))
+export const listStatus = (order: OrderStatus): string =>
+  (!hasOwnText(order) && STATUS_LABELS[order.statusId]) || order.statusName || String(order.statusId)
 
-export const detailStatus = ({ statusId, statusName, isCalledOff }: OrderStatus): string =>
-  isCalledOff ? statusName : (DETAIL_STATUS_LABELS[statusId] ?? statusName ?? '')
+export const detailStatus = (order: OrderStatus): string =>
+  (!hasOwnText(order) && DETAIL_STATUS_LABELS[order.statusId]) || (order.statusName ?? '')
 
 export function statusHint({
   statusId,
   isRefundRefused,
   isCalledOff,
+  waitingNum,
   canRefund,
-}: Pick<OrderRecord, 'statusId' | 'isRefundRefused' | 'isCalledOff' | 'canRefund'>): string {
+}: Pick<OrderRecord, 'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefund'>): string {
   if (isCalledOff) return '服务已停止，您可以随时申请退款'
   if (isRefundRefused) return '商家未同意退款，如有疑问请联系客服'
+  if (waitingNum) return `${waitingNum}人补位中，有名额时会通知您`
   return canRefund ? '商家已更改行程日期，您可以随时申请退款' : (STATUS_HINTS[statusId] ?? '')
 }
 

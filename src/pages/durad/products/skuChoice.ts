@@ -29,6 +29,15 @@ export const specsOf = (kind: keyof typeof SPECS, sku: SkuRecord): string[] =>
 export const specGroups = (kind: keyof typeof SPECS, skus: SkuRecord[]): SpecGroup[] =>
   SPECS[kind].map(({ name, read }) => ({ name, options: [...new Set(skus.map(read))].filter(Boolean) }))
 
+/** Tells how many of these people would be on the tour's waiting list; "" if all get a seat. */
+export function waitingText(sku: Pick<ProductSku, 'seats'> | undefined, people: number): string {
+  const seats = sku?.seats ?? Infinity
+  if (people <= seats) return ''
+  return seats
+    ? `正式名额仅剩${seats}个，其余${people - seats}人将进入补位名单`
+    : '正式名额已满，预订后进入补位名单'
+}
+
 /**
  * The SKU with exactly these values, or else one whose blank fields fit any value. Undefined if the combination doesn't
  * exist.

@@ -1,5 +1,6 @@
 import { defineComponent } from 'vue'
 import type { SaveVersionFields } from '@/api/publishing'
+import { withBookedPeople } from '@/components/publish/withBookedPeople'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
@@ -196,8 +197,9 @@ export const listingFormMixin = (config: ListingConfig) => {
         this.confirmStatusChange(statusChanges.takeOffline, this.loadStored)
       },
 
-      remove(): void {
-        this.confirmStatusChange(statusChanges.remove, () =>
+      async remove(): Promise<void> {
+        const question = await withBookedPeople(statusChanges.remove.question, this.draftId)
+        this.confirmStatusChange({ ...statusChanges.remove, question }, () =>
           this.closeFormIn(CLOSE_DELAY_MS, '/pages/post/post'),
         )
       },

@@ -52,6 +52,7 @@ export const productListing = (
 interface ProductFields<Spec> extends ListingFields {
   /** Continent and country. */
   region: TreePath
+  stockAt: number
   specs: Spec[]
 }
 
@@ -63,6 +64,7 @@ export const productSubmission = (form: ProductFields<Priced>, listing: SentList
   diqu: form.region[0]?.id,
   guojia: form.region[1]?.id,
   specs: specsText(form.specs),
+  stockAt: form.stockAt,
   id: listing.id || undefined,
   ...listing.save,
   statusid: listing.isPublished ? PRODUCT_STATE.inReview : PRODUCT_STATE.draft,
@@ -85,6 +87,7 @@ export const productFormFields = <Spec extends Priced>(
       ]
     : [],
   specs: specRowsOf(product.specs, emptySpec),
+  stockAt: product.stockAt ?? 0,
 })
 
 /** Packages of a product that has been on sale; empty for any other. */

@@ -1,0 +1,44 @@
+import { DAY_MS } from '#shared/durations'
+import { toYuan } from '#shared/money'
+import type { Context } from '../../context'
+import { timeText } from '../../time'
+import type { OrderRow } from './transitions'
+
+/** Expired orders are listed this long, since their payment may still arrive. */
+const EXPIRED_DAYS = 7
+
+type OpenOrder = Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status' | 'created_at' | 'contact'> & {
+  merchant: string
+  changed_at: number | null
+}
+
+/**
+ * Tour and visa orders for the operator: refund requests without an answer, the longest waiting first, then unpaid,
+ * paid and recently expired ones, newest first. Number, booker and merchant identify a payment.
+ */
+export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
+  db
+    .all<OpenOrder>(
+      `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.contact,
+         u.nickname || ' (' || u.id || ')' AS merchant
+       FROM orders o JOIN users u ON u.id = o.seller_id
+       WHERE o.kind = 'product' AND (o.status IN('unpaid', 'open', 'refunding')
+         OR o.status = 'cancelled' AND o.expired = 1 AND o.changed_at > :since)
+       ORDER BY o.status <> 'refunding', iif(o.status = 'refunding', o.changed_at, -o.id)`,
+      { since: now() - EXPIRED_DAYS * DAY_MS },
+    )
+    .map(({ id, no, title, merchant, total, status, created_at, changed_at, contact }) => {
+      const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
+      const waitingDays = Math.floor((now() - (changed_at ?? created_at)) / DAY_MS)
+      return {
+        id,
+        no,
+        placed: timeText(created_at).slice(0, 16),
+        title,
+        merchant,
+        booker: `${yudingName} ${yudingPhone}`.trim(),
+        yuan: toYuan(total),
+        status: status === 'cancelled' ? 'expired' : status,
+        ...(status === 'refunding' && { waits: `${waitingDays} days` }),
+      }
+    })

@@ -1,0 +1,54 @@
+import { NOTICE } from '#shared/messages'
+import type { Context } from '../../context'
+import { type ContentRow, firstPicture } from '../content/content'
+import { KIND } from '../content/kinds'
+import { titled } from '../noticeTexts'
+import { addNotice } from '../notices'
+import { factsOf } from './facts'
+
+/** Orders for the tour's present dates. Those for earlier ones don't take its seats. */
+const PRESENT_ORDERS = `content_id = :id AND leaves_at IS :start_at AND kind = 'product'
+  AND status NOT IN('cancelled', 'refunded')`
+
+/** Regular seats that are free. A visa service, or a tour without a maximum, has unlimited ones. */
+export function freeSeats({ db }: Pick<Context, 'db'>, { id, kind, data, start_at }: ContentRow): number {
+  const seats = Number(factsOf({ data }).maxnum) || 0
+  if (kind !== KIND.groupTour || !seats) return Infinity
+  const seated = `SELECT ifnull(sum(qty - waiting), 0) FROM orders WHERE ${PRESENT_ORDERS}`
+  return Math.max(0, seats - db.value(seated, { id, start_at })!)
+}
+
+interface WaitingOrder {
+  id: number
+  buyer_id: number
+  title: string
+  waiting: number
+}
+
+/** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */
+export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, contentId: number): void {
+  const { db } = context
+  const tour = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', contentId)!
+  if (tour.kind !== KIND.groupTour || tour.deleted_at !== null) return
+
+  const { id, start_at } = tour
+  let free = freeSeats(context, tour)
+  const next = `SELECT id, buyer_id, title, waiting FROM orders WHERE ${PRESENT_ORDERS} AND waiting > 0 ORDER BY id`
+  for (const order of free ? db.all<WaitingOrder>(next, { id, start_at }) : []) {
+    const seated = Math.min(free, order.waiting)
+    if (!seated) return
+    free -= seated
+    db.run('UPDATE orders SET waiting = waiting - ? WHERE id = ?', seated, order.id)
+    const left = order.waiting - seated
+    const notice = {
+      user_id: order.buyer_id,
+      type: NOTICE.system,
+      title: '订单通知' as const,
+      content: `${titled(order.title)}空出名额，您的订单有${seated}人由补位转为正式名额${left ? `，还有${left}人补位中` : ''}`,
+      link: `/pages/create/orderinfo?orderId=${order.id}`,
+      img: firstPicture(tour),
+    }
+    addNotice(context, notice, { isEssential: true })
+    context.pushFrame(order.buyer_id, { type: 'order' })
+  }
+}
