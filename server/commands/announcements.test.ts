@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#shared/durations'
 import { startServer } from '../testing'
 import { announcements } from './announcements'
 import { UsageError } from './command'
 
 test('an announcement reaches every user once, also without system notices, with its own heading', async () => {
-  const { context, user } = await startServer()
+  const { context, clock, user } = await startServer()
   const users = [user(), user(), user()]
   const [, quiet, gone] = users
   context.db.run(`UPDATE users SET settings = '{"systemNotify":false}' WHERE id = ?`, quiet.id)
@@ -19,6 +20,8 @@ test('an announcement reaches every user once, also without system notices, with
   const late = user()
   expect(await announce('隐私政策已更新')).toBe('to 1 users: done') // repeated after an interruption
   expect((await late.get('/open/message/system')).data).toHaveLength(1)
+  clock.now += 2 * DAY_MS
+  expect(await announce('隐私政策已更新')).toBe('to 3 users: done')
   for (const args of [[], [' '], ['--help'], ['长'.repeat(1001)]])
     await expect(announce(...args)).rejects.toThrow(UsageError)
 })

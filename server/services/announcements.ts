@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import { DAY_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import { addNotice } from './notices'
@@ -9,7 +10,7 @@ const PAUSE_MS = 100
 
 /**
  * Sends an announcement to all users, also to those who have turned off system notices, and returns how many got it.
- * Users who have it already don't get it again, so an interrupted command can be repeated.
+ * Users who got it within a day don't get it again, so an interrupted command can be repeated.
  */
 export async function announce(
   context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
@@ -18,11 +19,13 @@ export async function announce(
   const { db } = context
   const notice = { type: NOTICE.system, title: '平台公告', content } as const
   const usersAfter = `SELECT id FROM users u WHERE id > :last AND deleted_at IS NULL AND NOT EXISTS(
-    SELECT 1 FROM notices WHERE user_id = u.id AND type = :type AND title = :title AND content = :content)
+    SELECT 1 FROM notices WHERE user_id = u.id AND type = :type AND title = :title AND content = :content
+      AND created_at > :since)
     ORDER BY id LIMIT ${BATCH_SIZE}`
+  const since = context.now() - DAY_MS
   let count = 0
   for (let last = 0; ;) {
-    const ids = db.column(usersAfter, { last, ...notice })
+    const ids = db.column(usersAfter, { last, since, ...notice })
     if (!ids.length) return count
     db.transaction(() => {
       for (const user_id of ids) addNotice(context, { ...notice, user_id }, { isEssential: true })
