@@ -1,5 +1,5 @@
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { utimesSync, writeFileSync } from 'node:fs'
+import { statfsSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -84,7 +84,8 @@ test('without enough disk space, or into an existing folder, no backup begins an
   onTestFinished(() => void (settings.spareDiskMb = spareDiskMb))
   const dataDir = dataDirOf(await startServer())
   const parent = newFolder()
-  settings.spareDiskMb = 1e12
+  const { bavail, bsize } = statfsSync(parent)
+  settings.spareDiskMb = (0.7 * bavail * bsize) / 1024 ** 2 // uploads would soon be refused
   await expect(backUp(dataDir, join(parent, 'monday'))).rejects.toThrow('to spare')
   await expect(backUp(dataDir, parent)).rejects.toThrow('there already')
   expect([readdirSync(parent), existsSync(parent)]).toEqual([[], true])
