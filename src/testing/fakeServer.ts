@@ -86,8 +86,8 @@ export function refused(code: number, msg: string): FakeReply {
 }
 
 /** A deferred reply, which the test sends with `give`. */
-export function deferredReply<T>(): { reply: Promise<T>; give(reply: T): void } {
-  let give!: (reply: T) => void
+export function deferredReply<T>(): { reply: Promise<T>; give(reply: T | Promise<T>): void } {
+  let give!: (reply: T | Promise<T>) => void
   const reply = new Promise<T>((resolve) => (give = resolve))
   return { reply, give }
 }

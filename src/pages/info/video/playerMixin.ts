@@ -4,6 +4,7 @@ import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { takePostPlaceholder } from '@/components/feed/postPlaceholder'
 import { takePlaylist } from '@/components/feed/playlist'
 import * as dialogs from '@/platform/dialogs'
+import { onMeteredChange } from '@/platform/meteredNetwork'
 import { logger } from '@/utils/logger'
 import { onReconnect } from '@/utils/offline/onReconnect'
 import { dropFromLists } from '@/utils/marks/nolike'
@@ -134,6 +135,7 @@ export const playerMixin = (variant: PlayerVariant) =>
         this,
         onReconnect(this, () => this.detailState === 'error' && this.reloadForOfflineRetry()),
       )
+      onUnmount(this, onMeteredChange(this.restartPreloading))
     },
 
     onLoad({ id, lordid, feedIndex, feed }) {
@@ -149,6 +151,11 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     onShow() {
       if (this.detailState && this.lordId) this.reloadForOfflineRetry()
+      else if (this.detail) this.preloadLater(MAX_PRELOAD_DELAY_MS)
+    },
+
+    onHide() {
+      this._preloader.stop()
     },
 
     /** System back closes the danmaku input; in landscape mode first any panel, then full screen. */
@@ -205,6 +212,12 @@ export const playerMixin = (variant: PlayerVariant) =>
       preloadLater(ms: number): void {
         clearTimeout(this._preloadTimer)
         this._preloadTimer = setTimeout(() => void preloadNear(this.self), ms)
+      },
+
+      /** The user has moved between Wi-Fi and mobile data, which allow different preloading. */
+      restartPreloading(): void {
+        this._preloader.stop()
+        this.preloadLater(MAX_PRELOAD_DELAY_MS)
       },
 
       /** `x` is a position on the page: dragging works anywhere, not only on the bar. */
