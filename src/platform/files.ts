@@ -139,12 +139,16 @@ export async function removeFolder(folder: string): Promise<void> {
 
 /** Removes temporary files older than a day, except those whose path occurs in `references`. */
 export async function removeOldTemporary(references: string): Promise<void> {
-  unmark((path) => {
-    const [, , createdAt] = TEMPORARY_PATH.exec(path) ?? []
-    return Boolean(createdAt) && Date.now() - Number(createdAt) > DAY_MS && !references.includes(path)
-  })
+  unmark(isLeftover(Date.now() - DAY_MS, references))
   await removeUnmarked()
 }
+
+const isLeftover = (before: number, references: string) => (path: string) =>
+  Number(TEMPORARY_PATH.exec(path)?.[2]) < before && !references.includes(path)
+
+/** Temporary files created before this time (epoch ms), except those whose path occurs in `references`. */
+export const leftovers = (before: number, references: string): string[] =>
+  markedFiles().filter(isLeftover(before, references))
 
 /** Garbage collection: removes files without a marker. The marker is written before its file, and removed first. */
 async function removeUnmarked(): Promise<void> {

@@ -91,6 +91,7 @@ async function saveAll<T>(
 export async function savePhoto(file: File, compressed = false): Promise<Picked> {
   const original = await files.save(file)
   const path = compressed ? await smallerCopy(original) : original
+  if (path !== original) void files.remove(original)
   const { width, height } = await imageInfo(path)
   return { path, size: (await files.info(path)).size, width, height }
 }

@@ -59,6 +59,7 @@ export async function uploadAttachment(message: ListedMessage): Promise<boolean>
     if (posterPath) await uploadPoster(key, await posterPath)
     message._remoteUrl = key
     message.imageUrl ||= resolveMediaUrl(key)
+    if (path !== _localPath) replaceOriginal(message, path)
     return true
   } catch (error) {
     logger.warn('[chat] 上传失败:', error)
@@ -70,6 +71,14 @@ export async function uploadAttachment(message: ListedMessage): Promise<boolean>
 async function compressPicture(path: string): Promise<string> {
   const { type } = await files.info(path)
   return type === 'image/gif' ? path : compressImage(path, COMPRESSION).catch(() => path)
+}
+
+/** From now on the message shows the copy that was sent. The original may have ten times its size. */
+function replaceOriginal(message: ListedMessage, sentPath: string): void {
+  const original = message._localPath!
+  if (message.imageUrl === original) message.imageUrl = sentPath
+  message._localPath = sentPath
+  files.remove(original).catch(() => {}) // removed as an old temporary file
 }
 
 /** Fallback: the album gives up on a poster that takes too long. */
