@@ -10,8 +10,7 @@ const connection = (): Connection | undefined =>
   (navigator as Navigator & { connection?: Connection }).connection
 
 /** Whether the user pays for each megabyte: on mobile data, or with the browser's data saver. */
-export const isMetered = (): boolean =>
-  connection()?.type === 'cellular' || Boolean(connection()?.saveData)
+export const isMetered = (): boolean => connection()?.type === 'cellular' || Boolean(connection()?.saveData)
 
 /** The browser's event also reports each new estimate of the speed. */
 export function onMeteredChange(listener: () => void): () => void {
