@@ -26,8 +26,8 @@ import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
 import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
+import { removeOldDocuments } from './services/accounts/documentPhotos'
 import { deleteExpiredLogins } from './services/accounts/expiredLogins'
-import { removeRejectedPhotos } from './services/accounts/rejectedPhotos'
 import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
 import { sendQueuedFrames } from './services/outbox'
@@ -188,7 +188,7 @@ function startBackgroundJobs(context: Context): () => void {
 function resumeDeletions(context: Context): void {
   finishDeletions(context)
     .then(() => removeAllLeftovers(context))
-    .then(() => removeRejectedPhotos(context))
+    .then(() => removeOldDocuments(context))
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 

@@ -350,6 +350,7 @@ CREATE TABLE files(
   seconds INT,
   may_be_sticker INT NOT NULL DEFAULT 1
 );
+CREATE INDEX files_private ON files(created_at) WHERE private = 1;
 CREATE INDEX files_u ON files(user_id, size);
 CREATE TRIGGER files_gone AFTER DELETE ON files BEGIN
   INSERT OR IGNORE INTO spent_keys VALUES(old.key);

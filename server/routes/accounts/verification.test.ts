@@ -3,7 +3,7 @@ import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { addFile, addMark } from '../../db/seed/insert'
 import { waitingApplications } from '../../services/accounts/applicants'
 import { ownApplications } from '../../services/accounts/applications'
-import { removeRejectedPhotos } from '../../services/accounts/rejectedPhotos'
+import { removeOldDocuments } from '../../services/accounts/documentPhotos'
 import { reviewApplication, revokeVerification } from '../../services/accounts/verificationReview'
 import { suspendUser } from '../../services/moderation'
 import { startServer, type TestUser } from '../../testing'
@@ -133,21 +133,25 @@ test('reviewers see who applies, and who else has named the same company or pers
   ])
 })
 
-test('the photos of a rejected application are deleted after 30 days, unless a later one shows them', async () => {
+test('photos of documents are deleted after 30 days, unless an application that was not rejected shows them', async () => {
   const { context, clock, anna, photo, apply, waiting } = await startWithAnna()
-  const [front, back] = [photo(anna), photo(anna)]
-  const stored = () => context.db.column('SELECT key FROM files')
+  const [front, back, replaced, avatar] = [photo(anna), photo(anna), photo(anna), photo(anna)]
+  context.db.run('UPDATE files SET private = 1 WHERE key = ?', replaced)
+  const stored = () => context.db.column<string>('SELECT key FROM files')
   await apply({ idcardFront: front, idcardBack: back })
   reviewApplication(context, waiting()[0].id, '照片不清晰')
   await apply({ idcardFront: front })
 
   clock.now += 30 * DAY_MS
-  await removeRejectedPhotos(context)
-  expect(stored()).toContain(back)
+  await removeOldDocuments(context)
+  expect(stored()).toEqual(expect.arrayContaining([back, replaced]))
   clock.now += 1
-  await removeRejectedPhotos(context)
-  expect(stored()).not.toContain(back)
-  expect(stored()).toContain(front)
+  await removeOldDocuments(context)
+  expect(
+    stored()
+      .filter((key) => [front, back, replaced, avatar].includes(key))
+      .sort(),
+  ).toEqual([front, avatar].sort())
   const [latest, rejected] = ownApplications(context, anna.id)
   expect([latest.idcardFront, rejected.idcardFront]).toEqual([expect.stringContaining(front), undefined])
   expect(rejected).toMatchObject(PERSON)

@@ -21,7 +21,7 @@ export const fileRoutes: Routes = (app, context) => {
       userId,
       kind: kindOf(type),
       isPrivate: isPrivate === '1',
-      mayBeSticker: direct !== '1',
+      mayBeSticker: direct !== '1' && isPrivate !== '1',
     }))
     return { url: key, signedUrl: readableUrl(context, userId, key) }
   })
