@@ -11,7 +11,6 @@ import type { listActivities } from '../server/services/activities/lists'
 import type { listParticipants } from '../server/services/activities/participants'
 import type { saveActivity } from '../server/services/activities/publishing'
 import type { signUp } from '../server/services/activities/signUp'
-import type { listTickets, ticketDetail } from '../server/services/activities/tickets'
 import type {
   userActivityPage,
   signedUpActivities,
@@ -58,6 +57,7 @@ import type { plans } from '../server/services/exhibitions/plans'
 import type { viewedExhibitions } from '../server/services/exhibitions/viewed'
 import type { unreadNotices } from '../server/services/notices'
 import type { bookingDetail, bookings, boughtOrders, orderDetail } from '../server/services/orders/bought'
+import type { listTickets, ticketDetail } from '../server/services/orders/tickets'
 import type { aftersaleOrders, soldBookings, soldOrders, soldSignUps } from '../server/services/orders/sold'
 import type { citiesOf, reverseGeocode, provinces } from '../server/services/places'
 import type { productDetail, productDescription } from '../server/services/products/detail'

@@ -52,4 +52,8 @@ export const dayOf = (ms: number): number => Date.parse(dateText(ms)) / DAY_MS
 /** A day number as "03-05". */
 export const dayLabel = (day: number): string => new Date(day * DAY_MS).toISOString().slice(5, 10)
 
+/** The last second of the day on which `ms` lies, by the clock of the zone. */
+export const dayEnd = (ms: number, zone: TimeZone = null): number =>
+  parseTime(`${dateText(ms, zone)} 23:59:59`, zone) ?? ms
+
 export const dayStart = (ms: number): number => parseTime(dateText(ms)) ?? ms

@@ -1,8 +1,8 @@
 import { isValidMobile } from './contacts'
 import { type FieldError, firstError, type Rule } from './fieldErrors'
 
-/** Kinds of bookings at an exhibition: `typeId` in requests and replies. */
-export const BOOKING_TYPE = { booth: 1, ticket: 2 } as const
+/** Kinds of bookings: `typeId` in requests and replies. Sign-ups for activities only appear in details. */
+export const BOOKING_TYPE = { booth: 1, ticket: 2, signUp: 3 } as const
 
 export interface TicketVisitor {
   comname: string

@@ -551,6 +551,8 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   expired INT NOT NULL DEFAULT 0,
   waiting INT NOT NULL DEFAULT 0,
   documents TEXT,
+  used_at INT,
+  ticket_hid INT NOT NULL DEFAULT 0,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

@@ -59,6 +59,9 @@ export interface PublisherBookingRecord {
   lordImg: string
   userId: number
   nickname: string
+  /** Visitor, or contact person of a booth. */
+  visitorName: string
+  statusName: string
   comname: string
   zhantype: string
   zhanmianji: string

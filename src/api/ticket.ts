@@ -2,7 +2,7 @@ import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
 import type { Id, Page } from './records'
 
-/** A ticket for an activity. Lists have `startTime` and `endTime`, the detail reply `activityTime`. */
+/** A ticket for an activity or an exhibition. Lists have `startTime` and `endTime`, the detail reply `activityTime`. */
 export interface TicketRecord {
   /** 15 digits, not guessable. */
   id: string
@@ -22,7 +22,10 @@ export interface TicketRecord {
   status?: number | string
   /** Name of a status that the app doesn't know. */
   statusText?: string
-  /** The activity was deleted. */
+  /** For an exhibition: admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  isPass?: boolean
+  usedUntil?: number | null
+  /** The event was deleted. */
   deleted?: boolean
   /**
    * Time or place has changed, or the organiser's account was deleted. Such a ticket is refundable until it is used or

@@ -265,6 +265,32 @@ test.each([
   },
 )
 
+test('an activity without an end lasts all day, and a mistaken end can be moved later on that day', async () => {
+  const { host, clock, first, activityId, start_at, wallet } = await teaParty()
+  const save = async (endTime: string, startTime = '2026-03-12 12:00') =>
+    (
+      await host.post('/open/api/activity/save', {
+        id: activityId,
+        statusId: 1,
+        title: '茶会',
+        startTime,
+        endTime,
+      })
+    ).msg
+  expect(await save('2026-03-12 12:00')).toBe('')
+  expect((await wallet())[0].endTime).toBe('2026-03-12 23:59')
+  await save('2026-03-12 13:00')
+  clock.now = start_at + 2 * HOUR_MS
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('活动已结束，无法验票')
+  expect(await save('2026-03-13 18:00', '2026-03-13 12:00')).toBe('活动已结束且有人参加，请发布一个新活动')
+  expect(await save('2026-03-12 18:00')).toBe('')
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('')
+
+  await save('2026-03-12 19:00') // guests who have been checked in read it, too
+  clock.now = start_at + 25 * HOUR_MS
+  expect(await save('2026-03-13 18:00')).toBe('活动已结束且有人参加，请发布一个新活动')
+})
+
 test('an activity that has begun or ended can still be edited if its time stays the same', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   const form = { id: activityId, statusId: 1, title: '晚茶会' }
@@ -306,7 +332,7 @@ test('deleting an account frees the unused places of upcoming activities', async
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
   expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe(
-    '持票人已注销账号，票券已失效',
+    '持票人的账号已注销或停用，票券已失效',
   )
   expect(await signUp()).toBe('')
   expect(await signUp()).toBe('名额已满')

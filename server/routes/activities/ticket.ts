@@ -7,10 +7,11 @@ import { MAX_HEAVY_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import {
   checkInTicket,
   hideTicket,
+  isJustCheckedIn,
   listTickets,
   refundTicket,
   ticketDetail,
-} from '../../services/activities/tickets'
+} from '../../services/orders/tickets'
 
 /** "/open/mine/ticket": the user's tickets, and check-in by the organiser. A ticket's `id` is a random number. */
 export const ticketRoutes: Routes = (app, context) => {
@@ -29,6 +30,8 @@ export const ticketRoutes: Routes = (app, context) => {
   )
   // Fast enough for a queue at the entrance, too slow for guessing numbers.
   app.post('/open/mine/ticket/checkin', perMinute(120), (request) =>
-    idempotent(context, request, () => checkInTicket(context, requireUser(request), text(request, 'id'))),
+    idempotent(context, request, () => checkInTicket(context, requireUser(request), text(request, 'id')), {
+      isStillValid: () => isJustCheckedIn(context, text(request, 'id')),
+    }),
   )
 }

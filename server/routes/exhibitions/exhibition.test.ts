@@ -106,18 +106,16 @@ test("a booking uses the exhibition's price, notifies its organiser and is store
   for (let i = 0; i < 2; i++) expect((await me.post('/open/exhibition/book/ticket', form)).code).toBe(0)
 
   const orders = server.context.db.all<{ people: string }>('SELECT * FROM orders')
-  expect(orders).toMatchObject([
-    {
-      kind: 'ticket',
-      buyer_id: me.id,
-      seller_id: organiser.id,
-      qty: 2,
-      unit: 1250,
-      total: 2500,
-      status: 'open',
-    },
-  ])
-  expect(JSON.parse(orders[0].people)[1]).toMatchObject({ lxrName: '陈屿', cardType: '护照', cardNo: 'E1' })
+  const ticket = {
+    kind: 'ticket',
+    buyer_id: me.id,
+    seller_id: organiser.id,
+    qty: 1,
+    total: 1250,
+    status: 'open',
+  }
+  expect(orders).toMatchObject([ticket, ticket])
+  expect(JSON.parse(orders[0].people)).toMatchObject([{ lxrName: '陈屿', cardType: '护照', cardNo: 'E1' }])
   expect((await organiser.get('/open/message/unread')).data.system).toBe(1)
 
   const booth = { ...visitor, lordid: id, zhantype: '光摊', zhanmianji: '36', lxrphone: '62123456' }

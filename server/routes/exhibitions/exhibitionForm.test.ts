@@ -78,11 +78,18 @@ test('an exhibition can be found only while it is online, and its visitors are n
   const visitor = { comname: '一苇', lxrname: '林', lxrphone: PHONE, cardtype: '护照', cardno: 'E1' }
   await reader.postJson('/open/exhibition/book/ticket', { lordid: id, visitors: [visitor] })
   await runAction('offline', id)
-  await save({ lordid: id, shows: { ...exhibition.shows, showtime: '2099-10-10 至 2099-10-13' } })
+  const tryDates = (showtime: string, statusid = 6) =>
+    save({ lordid: id, statusid, shows: { ...exhibition.shows, showtime } })
+  expect((await tryDates('2020-10-10 至 2020-10-13')).msg).toBe(
+    '已有人预订，展会时间不能早于现在，请重新选择',
+  )
+  await tryDates('2099-11-10 至 2099-11-13') // visitors only hear of the dates that are published
+  await tryDates('2099-10-10 至 2099-10-13', 5)
   await runAction('delete', id)
   expect(await noticeTexts()).toEqual([
     '《华东家具展》已取消',
-    '《华东家具展》时间改为2099-10-10至2099-10-13',
+    '《华东家具展》时间改为2099-10-10至2099-10-13，如不便参加，展会结束前未验票的都可以退票',
+    '《华东家具与家居展》预订成功，1张门票已放入“我的票夹”，入场时请出示二维码',
   ])
   expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
 })

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
-import { voidTickets } from '../activities/tickets'
+import { voidTickets } from '../orders/tickets'
 import { redactFounder, endMembership } from '../chats/groups'
 import { addEvent } from '../content/marks'
 import { removeUnusedFiles } from '../files/unusedFiles'

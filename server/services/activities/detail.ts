@@ -23,6 +23,14 @@ export interface ActivityFacts {
   ishot?: number
 }
 
+/** The rules of `refundTicket`, for activities without terms of their own. */
+const RETURN_RULES = [
+  '1. 活动开始前 24 小时以上，可在票夹中申请退票，全额退款；',
+  '2. 活动开始前 24 小时内不支持退票；',
+  '3. 活动改期、更换地点或取消的，结束前未验票均可退票；',
+  '4. 票券仅限报名人本人使用，不可转让。',
+].join('\n')
+
 export const factsOf = ({ data }: Pick<ContentRow, 'data'>): ActivityFacts => JSON.parse(data)
 
 export function activityDetail(context: Context, me: number, id: number, from?: Point) {
@@ -70,7 +78,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
       db.value('SELECT id FROM chats WHERE content_id = ? AND (closed_at IS NULL OR ?)', id, Number(isOwn)) ??
       null,
     isFollow: hasMark(context, me, 'follow', row.user_id),
-    cancelPolicy: facts.cancelPolicy ?? '',
+    cancelPolicy: facts.cancelPolicy || RETURN_RULES,
     disclaimer: facts.disclaimer ?? '',
     ishot: Number(facts.ishot) || 0,
     ...(isOwn && { version: row.client_id ?? undefined }),

@@ -5,7 +5,7 @@ import { ACTIVITY_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
-import { parseTime, timeText } from '../../time'
+import { dayEnd, parseTime, timeText, type TimeZone } from '../../time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
@@ -14,6 +14,7 @@ import { completePublication, exhibitionIdOrNull } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
+import { refuseTimeChange } from '../orders/heldDates'
 import { notifyMoved } from '../orders/notifyGuests'
 import { reverseGeocode, storedPoint } from '../places'
 import { timeZoneOf } from '../timeZones'
@@ -28,7 +29,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       const isPublic = form.statusId === ACTIVITY_STATE.public
       const mustStayPublic = before?.public && (before.authorKnowsIsPublic || before.sold)
       if (mustStayPublic && !isPublic) fail(409, '活动已发布，如需修改请先下架')
-      if (before?.sold) refuseTimeChange(before, columns, now())
+      if (before) refuseTimeChange(before, columns, now(), 'time')
       // An existing link stays, even if the organiser can't see the exhibition any more.
       if (columns.link_id !== before?.link_id) refuseHiddenExhibition(context, me, columns.link_id)
       const initial = { kind: KIND.activity, user_id: me, created_at: now() }
@@ -55,10 +56,11 @@ function columnsOf(context: Context, form: ActivityForm) {
   const { lat, lng } = storedPoint(form.locationLat ?? 0, form.locationLng ?? 0)
   const zone = timeZoneOf(context, { lat, lng })
   const start_at = parseTime(form.startTime, zone)
-  const end_at = parseTime(form.endTime, zone) ?? start_at
+  const chosenEnd = parseTime(form.endTime, zone)
+  const end_at = endOf(start_at, chosenEnd, zone)
   if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
-    if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
+    if (!start_at || (chosenEnd ?? start_at) < start_at) fail(400, '请填写正确的活动时间')
     if (form.feeType && !form.feeAmount) fail(400, '请填写活动费用')
   }
 
@@ -88,6 +90,10 @@ function columnsOf(context: Context, form: ActivityForm) {
   }
 }
 
+/** An end that isn't after the start counts as none: the activity then lasts until the end of its day. */
+const endOf = (start: number | null, end: number | null, zone: TimeZone): number | null =>
+  start !== null && (end ?? 0) <= start ? dayEnd(start, zone) : end
+
 /** The id of a predefined tag of this category; "" for a custom one. */
 const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string =>
   String(
@@ -98,22 +104,6 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
       tagNames,
     ) ?? '',
   )
-
-type Times = Pick<ContentRow, 'start_at' | 'end_at'>
-
-/**
- * Protects the guests. A past activity can't be moved to the future: the one they attended would disappear. A
- * start or end that is still ahead can't be moved to the past: they would come too late.
- */
-function refuseTimeChange(before: Times, after: Times, now: number): void {
-  const isOver = ({ end_at }: Times): boolean => (end_at ?? Infinity) <= now
-  if (isOver(before) && !isOver(after)) fail(409, '活动已结束且有人参加，请发布一个新活动', 'time')
-
-  const isMovedToPast = (edge: keyof Times): boolean =>
-    (before[edge] ?? Infinity) > now && (after[edge] ?? 0) <= now
-  if (isMovedToPast('start_at') || isMovedToPast('end_at'))
-    fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
-}
 
 function refuseHiddenExhibition(context: Context, me: number, exhibition: number | null): void {
   if (exhibition && !canSee(context, me, exhibition))

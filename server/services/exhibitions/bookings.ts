@@ -12,9 +12,9 @@ import { toFen } from '#shared/money'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
-import { type ContentRow, firstPicture, linkToContent, visibleContent } from '../content/content'
+import { type ContentRow, firstPicture, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
-import { noticeTexts } from '../noticeTexts'
+import { noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { requireExistingSeller } from '../orders/seller'
@@ -23,20 +23,33 @@ import { factsOf } from './detail'
 /** Phone numbers are never cut to a length: a part of one may be another person's number. */
 const LIMITS = { ...BOOKING_LIMITS, lxrphone: Infinity }
 
-/** Books one ticket for each visitor. */
+/** Books one ticket for each visitor. Each has an order of its own, so that it can be returned alone. */
 export function bookTickets(context: Context, me: number, id: number, sent: unknown): void {
   const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one, LIMITS))
   if (!visitors.length) fail(400, '请填写观展人信息')
   refuseInvalid(ticketError(visitors))
 
   const exhibition = bookableExhibition(context, me, id)
-  addBooking(context, me, exhibition, {
-    kind: 'ticket',
-    qty: visitors.length,
-    unit: toFen(Number(factsOf(exhibition).feemenpiao)) || 0,
-    people: visitors.map(storedVisitor),
-    contact: storedVisitor(visitors[0]),
+  const unit = toFen(Number(factsOf(exhibition).feemenpiao)) || 0
+  const people = visitors.map(storedVisitor)
+  context.db.transaction(() => {
+    // The first visitor's ticket comes last, since the newest one is listed first.
+    const bookings = people.toReversed().map((visitor) => ({ people: [visitor], contact: visitor }))
+    const ids = bookings.map((booking) =>
+      addBooking(context, me, exhibition, { kind: 'ticket', unit, ...booking }),
+    )
+    notifyOrganiser(context, me, exhibition, { ids, what: `${ids.length}张门票`, isEssential: unit > 0 })
+    const notice: NewNotice = {
+      user_id: me,
+      type: NOTICE.system,
+      title: '预订通知',
+      content: `${titled(exhibition.title)}预订成功，${ids.length}张门票已放入“我的票夹”，入场时请出示二维码`,
+      link: '/pages/mine/piaojia',
+      img: firstPicture(exhibition),
+    }
+    addNotice(context, notice, { isEssential: true })
   })
+  for (const side of new Set([me, exhibition.user_id])) context.pushFrame(side, { type: 'order' })
 }
 
 export function bookBooth(context: Context, me: number, id: number, sent: unknown): void {
@@ -44,7 +57,12 @@ export function bookBooth(context: Context, me: number, id: number, sent: unknow
   refuseInvalid(boothError(form))
 
   const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
-  addBooking(context, me, bookableExhibition(context, me, id), { kind: 'booth', qty: 1, unit: 0, contact })
+  const exhibition = bookableExhibition(context, me, id)
+  context.db.transaction(() => {
+    const booking = addBooking(context, me, exhibition, { kind: 'booth', unit: 0, contact })
+    notifyOrganiser(context, me, exhibition, { ids: [booking], what: '展位', isEssential: true }) // its price is agreed later
+  })
+  context.pushFrame(exhibition.user_id, { type: 'order' })
 }
 
 function refuseInvalid(error: FieldError | undefined): void {
@@ -62,8 +80,7 @@ function bookableExhibition(context: Context, me: number, id: number): ContentRo
 
 interface Booking {
   kind: 'ticket' | 'booth'
-  qty: number
-  /** Price of one booth or ticket, in fen. */
+  /** Price in fen. */
   unit: number
   people?: StoredVisitor[]
   contact: object
@@ -81,32 +98,44 @@ const storedVisitor = (form: TicketVisitor) => ({
   cardNo: form.cardno,
 })
 
-function addBooking(context: Context, me: number, exhibition: ContentRow, booking: Booking): void {
-  const { db, now, pushFrame } = context
-  const { id, user_id: organiser, title } = exhibition
-  db.transaction(() => {
-    db.insert('orders', {
-      ...booking,
-      no: orderNumber(),
-      buyer_id: me,
-      seller_id: organiser,
-      content_id: id,
-      title,
-      total: booking.unit * booking.qty,
-      status: 'open',
-      created_at: now(),
-    })
-    const what = booking.kind === 'ticket' ? `${booking.qty}张门票` : '展位'
-    const notice: NewNotice = {
-      user_id: organiser,
-      type: NOTICE.system,
-      title: '预订通知',
-      actor_id: me,
-      content: noticeTexts.booked(title, what),
-      link: linkToContent(exhibition),
-      img: firstPicture(exhibition),
-    }
-    addNotice(context, notice, { isEssential: booking.kind === 'booth' || booking.unit > 0 }) // a booth's price is agreed later
+/** Returns the id of the order. */
+const addBooking = (
+  { db, now }: Context,
+  me: number,
+  { id, user_id: organiser, title }: ContentRow,
+  booking: Booking,
+): number =>
+  db.insert('orders', {
+    ...booking,
+    no: orderNumber(),
+    buyer_id: me,
+    seller_id: organiser,
+    content_id: id,
+    title,
+    qty: 1,
+    total: booking.unit,
+    status: 'open',
+    created_at: now(),
   })
-  pushFrame(organiser, { type: 'order' })
+
+/** The notice opens the collected details, or the list of sold tickets if there are several. */
+function notifyOrganiser(
+  context: Context,
+  me: number,
+  exhibition: ContentRow,
+  { ids, what, isEssential }: { ids: number[]; what: string; isEssential: boolean },
+): void {
+  const notice: NewNotice = {
+    user_id: exhibition.user_id,
+    type: NOTICE.system,
+    title: '预订通知',
+    actor_id: me,
+    content: noticeTexts.booked(exhibition.title, what),
+    link:
+      ids.length > 1
+        ? '/pages/create/qiyehao_list_maichu?tab=ticket'
+        : `/pages/create/orderinfo?type=book&bookId=${ids[0]}`,
+    img: firstPicture(exhibition),
+  }
+  addNotice(context, notice, { isEssential })
 }

@@ -1,4 +1,5 @@
 import { distanceText, type Point } from '#shared/distance'
+import { daysText } from '#shared/exhibitionDays'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText, type TimeZone } from '../../time'
@@ -38,18 +39,19 @@ const COLUMNS = `
   ${COLLECTOR_AVATARS} AS avatars`
 
 /** Exhibitions as list records, in the order of `ids`, with their distance from the `viewpoint`. */
-export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {
+export function exhibitionsOf({ db, now }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {
   const rows = db.all<ExhibitionRow>(
     `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
      LEFT JOIN dics leaf ON leaf.id = c.cat_id LEFT JOIN dics top ON top.id = leaf.parent_id ORDER BY listed.key`,
     JSON.stringify(ids),
   )
-  return rows.map((row) => exhibitionItem(row, viewpoint))
+  const today = dateText(now())
+  return rows.map((row) => exhibitionItem(row, today, viewpoint))
 }
 
 export type ExhibitionItem = ReturnType<typeof exhibitionItem>
 
-function exhibitionItem(row: ExhibitionRow, from?: Point) {
+function exhibitionItem(row: ExhibitionRow, today: string, from?: Point) {
   const [startDate, endDate] = [dateText(row.start_at, row.zone), dateText(row.end_at, row.zone)]
   const cityName = (row.city ?? '').replace(/市$/, '')
   return {
@@ -63,7 +65,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
     imgs: mediaUrls(row.imgs),
     followCount: row.collects,
     lick: row.collects,
-    showTime: daysText(startDate, endDate),
+    showTime: daysText(startDate, endDate, today),
     showtime: [startDate, endDate].filter(Boolean).join(' 至 '),
     stime: startDate,
     etime: endDate,
@@ -83,12 +85,4 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
     typename2: row.leaf ?? '',
     statusid: row.status,
   }
-}
-
-/** "3月5日-8日", "3月30日-4月2日", or "3月5日" for one day. */
-function daysText(start: string, end: string): string {
-  const [first, last] = [start, end].map((date) => date.split('-').map(Number))
-  const day = `${first[1]}月${first[2]}日`
-  if (!start || !end || start === end) return start && day
-  return `${day}-${start.slice(0, 7) === end.slice(0, 7) ? '' : `${last[1]}月`}${last[2]}日`
 }

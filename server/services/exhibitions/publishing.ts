@@ -11,6 +11,7 @@ import { KIND } from '../content/kinds'
 import { completePublication, type PostColumns, writePost } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
+import { refuseTimeChange } from '../orders/heldDates'
 import { notifyMoved } from '../orders/notifyGuests'
 import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
@@ -76,6 +77,7 @@ export const saveExhibition = (
     },
     write({ columns, facts, title2, syncbaizhou }, before) {
       if (before?.authorKnowsIsPublic) fail(409, '已上架的展会不可编辑，请先下架')
+      if (before) refuseTimeChange(before, columns, context.now(), 'showtime')
 
       const { addrName: _place, ...shows } = facts
       // If the author doesn't know that the exhibition is public, it returns to the status that the form

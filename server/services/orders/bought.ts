@@ -1,5 +1,7 @@
 import { DAY_MS } from '#shared/durations'
+import { maskCardNo } from '#shared/cardNumbers'
 import { toYuan } from '#shared/money'
+import type { ActivityRegistrant } from '#shared/signUp'
 import type { Context } from '../../context'
 import { mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'
@@ -10,6 +12,7 @@ import type { VisaFacts } from '../products/facts'
 import { type ProductKind, productType } from '../products/lists'
 import { callOffReason } from './calledOff'
 import {
+  bookingStatus,
   bookingType,
   buyerStatus,
   LISTED_ORDERS,
@@ -115,24 +118,54 @@ export function bookings(context: Context, me: number, type: number, paging: Pag
   )
 }
 
+/** The ends of identity numbers are enough at the entrance, so the rest isn't sent. */
+const withMaskedNumber = <Person extends { cardNo?: string }>(person: Person): Person => ({
+  ...person,
+  cardNo: maskCardNo(person.cardNo),
+})
+
 const booking = ({ contact, ...order }: ListedOrder) => ({
-  ...JSON.parse(contact),
+  ...withMaskedNumber(JSON.parse(contact)),
   id: order.id,
   typeId: bookingType(order.kind),
   title: order.title ?? '',
   lordId: order.content_id,
   lordImg: mediaUrls(order.imgs),
   addTime: timeText(order.created_at),
-  statusName: '已预定',
+  statusName: bookingStatus(order),
   gongyingshangId: order.seller_id,
   canReview: canReview(order),
 })
 
+/** Details of a booking for buyer and seller, or of a sign-up for an activity. */
 export function bookingDetail(context: Context, me: number, id: number) {
-  ownOrder(context, me, id, 'either', BOOKINGS)
+  ownOrder(context, me, id, 'either', [...BOOKINGS, 'signup'])
   const row = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
-  return { ...booking(row), visitors: JSON.parse(row.people) }
+  const people = JSON.parse(row.people) as (BookedVisitor | ActivityRegistrant)[]
+  return { ...booking(row), visitors: people.map(visitorOf).map(withMaskedNumber) }
 }
+
+interface BookedVisitor {
+  comName: string
+  lxrName: string
+  lxrPhone: string
+  email: string
+  cardType: string
+  cardNo: string
+}
+
+/** Sign-ups for activities store other field names, and fewer fields. */
+const visitorOf = (person: BookedVisitor | ActivityRegistrant): BookedVisitor =>
+  'certNo' in person
+    ? {
+        comName: '',
+        lxrName: person.name,
+        lxrPhone: person.phone,
+        email: '',
+        cardType: person.certType,
+        cardNo: person.certNo,
+      }
+    : person
 
 export function hideBooking(context: Context, me: number, id: number): void {
   ownOrder(context, me, id, 'buyer', BOOKINGS)

@@ -43,18 +43,18 @@ function rememberKnown({ db }: TransitionContext, before: KnownEvent & { id: num
   db.run('UPDATE content SET told = ? WHERE id = ?', JSON.stringify(known), id)
 }
 
-/** After a move, activity tickets can be returned until the end. `time` and `place` are "" if they are the same. */
+/** After a move, unused tickets can be returned until the end. `time` and `place` are "" if they are the same. */
 function notifyEventMoved(context: TransitionContext, event: ContentRow, time: string, place: string): void {
   const changes = [time && `时间改为${time}`, place && `地点改为${place}`].filter(Boolean).join('，')
   if (!changes) return
 
   context.db.run(
-    "UPDATE orders SET moved = 1 WHERE content_id = ? AND kind = 'signup' AND status = 'open'",
+    "UPDATE orders SET moved = 1 WHERE content_id = ? AND kind IN('signup', 'ticket') AND status = 'open'",
     event.id,
   )
   const textFor = ({ tickets }: Guest): string =>
-    `${changes}${tickets ? '，如不便参加，活动结束前未验票的都可以退票' : ''}`
-  notifyGuests(context, event, textFor, linkToContent(event))
+    `${changes}${tickets ? `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票` : ''}`
+  notifyGuests(context, event, textFor, () => linkToContent(event))
 }
 
 export function notifyCancelled(context: TransitionContext, cancelled: ContentRow): void {
@@ -62,12 +62,9 @@ export function notifyCancelled(context: TransitionContext, cancelled: ContentRo
     return callOffOrders(context, 'content_id', cancelled.id, 'cancelled')
   if (!isAhead(context, cancelled)) return
   const textFor = ({ fee }: Guest): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
-  notifyGuests(
-    context,
-    cancelled,
-    textFor,
-    cancelled.kind === KIND.activity ? '/pages/mine/piaojia' : undefined,
-  )
+  const linkFor = ({ tickets }: Guest): string =>
+    tickets || cancelled.kind === KIND.activity ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
+  notifyGuests(context, cancelled, textFor, linkFor)
 }
 
 /** What guests are told when an organiser's account is deleted or suspended. */
@@ -86,7 +83,7 @@ export function notifySellerGone(
   const { db, now } = context
   callOffOrders(context, 'seller_id', sellerId, reason)
   db.run(
-    `UPDATE orders SET moved = 1 WHERE seller_id = :sellerId AND kind = 'signup' AND status = 'open'
+    `UPDATE orders SET moved = 1 WHERE seller_id = :sellerId AND kind IN('signup', 'ticket') AND status = 'open'
      AND EXISTS(SELECT 1 FROM content WHERE id = content_id AND ifnull(end_at, :now) >= :now)`,
     { sellerId, now: now() },
   )
@@ -98,11 +95,11 @@ export function notifySellerGone(
     { sellerId, now: now() },
   )
   const notices = expected.map(({ kind, buyer_id, title, imgs }) => {
-    const isTicket = kind === 'signup'
+    const isTicket = kind !== 'booth'
     const news = keepsContent ? `${SELLER_NEWS[reason]}${isTicket ? '，可随时退票' : ''}` : '已取消'
     return {
       user_id: buyer_id,
-      type: isTicket ? NOTICE.activity : NOTICE.system,
+      type: kind === 'signup' ? NOTICE.activity : NOTICE.system,
       title: '变更通知' as const,
       content: `${titled(title)}${news}`,
       link: isTicket ? '/pages/mine/piaojia' : undefined,
@@ -177,7 +174,7 @@ interface Guest {
   user_id: number
   /** Total price of the guest's tickets, in fen. */
   fee: number
-  /** Number of activity tickets that can be returned. */
+  /** Number of tickets that can be returned. */
   tickets: number
 }
 
@@ -186,10 +183,10 @@ function notifyGuests(
   context: TransitionContext,
   content: ContentRow,
   textFor: (guest: Guest) => string,
-  link: string | undefined,
+  linkFor: (guest: Guest) => string,
 ): void {
   const guests = context.db.all<Guest>(
-    `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind = 'signup' AND status = 'open') AS tickets FROM orders
+    `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets FROM orders
      WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
     content.id,
   )
@@ -199,7 +196,7 @@ function notifyGuests(
     title: '变更通知' as const,
     actor_id: content.user_id,
     content: `${titled(content.title)}${textFor(guest)}`,
-    link,
+    link: linkFor(guest),
     img: firstPicture(content),
   }))
   refreshOrders(context, notices)

@@ -13,6 +13,7 @@ export interface ListedOrder extends OrderRow {
   imgs: string
   start_at: number | null
   zone: TimeZone
+  eventDeletedAt: number | null
   /** A tour or visa service only: why it won't be provided, although it was ordered. */
   calledOff: CallOffReason | null
   /** Required documents of a visa service, as JSON. */
@@ -21,7 +22,8 @@ export interface ListedOrder extends OrderRow {
   reviewed: number
 }
 
-export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.zone, ${CALLED_OFF} AS calledOff,
+export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.zone, c.deleted_at AS eventDeletedAt,
+    ${CALLED_OFF} AS calledOff,
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
     END AS reviewed
@@ -92,5 +94,22 @@ export function productOrder({ contact, ...order }: ListedOrder) {
   }
 }
 
-export const bookingType = (kind: OrderRow['kind']): number =>
-  kind === 'ticket' ? BOOKING_TYPE.ticket : BOOKING_TYPE.booth
+const BOOKING_TYPES: Partial<Record<OrderRow['kind'], number>> = {
+  ticket: BOOKING_TYPE.ticket,
+  signup: BOOKING_TYPE.signUp,
+}
+
+export const bookingType = (kind: OrderRow['kind']): number => BOOKING_TYPES[kind] ?? BOOKING_TYPE.booth
+
+const BOOKING_STATUS_NAMES: Partial<Record<OrderStatus, string>> = {
+  used: '已验票',
+  refunded: '已退票',
+  cancelled: '已失效',
+}
+
+/** Status of a booth, ticket or sign-up. */
+export const bookingStatus = ({
+  status,
+  eventDeletedAt,
+}: Pick<ListedOrder, 'status' | 'eventDeletedAt'>): string =>
+  BOOKING_STATUS_NAMES[status] ?? (eventDeletedAt === null ? '已预定' : '已取消')

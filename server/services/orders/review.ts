@@ -6,7 +6,7 @@ import { firstPicture, linkToContent } from '../content/content'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { LISTED_ORDERS, type ListedOrder } from './records'
-import { type OrderRow, type OrderStatus, ownOrder } from './transitions'
+import { type OrderRow, ownOrder } from './transitions'
 
 export interface NewReview {
   /** 1 to 5. */
@@ -16,14 +16,15 @@ export interface NewReview {
   imgs: string
 }
 
-const isPaid = (status: OrderStatus): boolean => status !== 'unpaid' && status !== 'cancelled'
+/** A returned ticket was never used, while a tour may be refunded after the journey. */
+const isPaid = ({ kind, status }: Pick<OrderRow, 'kind' | 'status'>): boolean =>
+  status !== 'unpaid' && status !== 'cancelled' && (kind === 'product' || status !== 'refunded')
 
-type Reviewed = Pick<ListedOrder, 'status' | 'reviewed' | 'buyer_id' | 'seller_id'>
+type Reviewed = Pick<ListedOrder, 'kind' | 'status' | 'reviewed' | 'buyer_id' | 'seller_id'>
 
 const isOwn = ({ buyer_id, seller_id }: Reviewed): boolean => buyer_id === seller_id
 
-export const canReview = (order: Reviewed): boolean =>
-  isPaid(order.status) && !order.reviewed && !isOwn(order)
+export const canReview = (order: Reviewed): boolean => isPaid(order) && !order.reviewed && !isOwn(order)
 
 /** Publishes the buyer's review of an order or booking. */
 export function reviewOrder(
@@ -36,8 +37,8 @@ export function reviewOrder(
   const { db, now } = context
   ownOrder(context, me, id, 'buyer', kinds)
   const order = db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
-  const { kind, status, content_id } = order
-  if (!isPaid(status)) fail(409, '该订单未完成支付，无法评价')
+  const { kind, content_id } = order
+  if (!isPaid(order)) fail(409, '该订单未完成支付，无法评价')
   if (isOwn(order)) fail(460, '不能评价自己发布的内容')
   if (order.reviewed) fail(409, kind === 'product' ? '您已评价过该订单' : '您已评价过该展会')
 

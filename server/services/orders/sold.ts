@@ -9,7 +9,14 @@ import { DELETED_NAME } from '../accounts/users'
 import { firstPicture } from '../content/content'
 import { PRODUCTS } from '../content/kinds'
 import { callOffReason } from './calledOff'
-import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
+import {
+  bookingStatus,
+  LISTED_ORDERS,
+  type ListedOrder,
+  productOrder,
+  sellerStatus,
+  statusOfNumber,
+} from './records'
 import { ownOrder, applyTransition } from './transitions'
 
 /**
@@ -97,7 +104,12 @@ export function soldBookings(context: Context, me: number, type: number, paging:
     { me, kind: type === BOOKING_TYPE.ticket ? 'ticket' : 'booth' },
     paging,
     ({ contact, ...order }: WithBuyer) => {
-      const { comName = '', zhanType = '', zhanMianJi = '' } = JSON.parse(contact) as Record<string, string>
+      const {
+        comName = '',
+        lxrName = '',
+        zhanType = '',
+        zhanMianJi = '',
+      } = JSON.parse(contact) as Record<string, string>
       return {
         id: order.id,
         lordId: order.content_id,
@@ -105,6 +117,8 @@ export function soldBookings(context: Context, me: number, type: number, paging:
         lordImg: mediaUrls(order.imgs),
         userId: order.buyer_id,
         nickname: order.nickname ?? DELETED_NAME,
+        visitorName: lxrName,
+        statusName: bookingStatus(order),
         comname: comName,
         zhantype: zhanType,
         zhanmianji: zhanMianJi,

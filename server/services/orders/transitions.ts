@@ -41,8 +41,8 @@ export interface OrderRow {
 }
 
 interface Transition {
-  /** Kind of order that has this transition. */
-  of: OrderRow['kind']
+  /** Kinds of orders that have this transition. */
+  of: OrderRow['kind'] | OrderRow['kind'][]
   from: OrderStatus | OrderStatus[]
   to: OrderStatus
   /** Error message if the order has another status. */
@@ -54,7 +54,9 @@ interface Transition {
   refundNotice?: string
 }
 
-/** State machine of product orders and activity tickets. Nothing else changes their status. */
+const TICKETS: OrderRow['kind'][] = ['signup', 'ticket']
+
+/** State machine of product orders and tickets. Nothing else changes their status. */
 export const TRANSITIONS = {
   pay: {
     of: 'product',
@@ -122,9 +124,9 @@ export const TRANSITIONS = {
     buyerNotice: '平台已同意退款，¥{fee}应由商家退还给您',
     sellerNotice: '平台已同意买家退款，请尽快将¥{fee}退还给买家',
   },
-  /** A ticket for an activity can be returned without the organiser's consent. */
+  /** A ticket can be returned without the organiser's consent. */
   returnTicket: {
-    of: 'signup',
+    of: TICKETS,
     from: 'open',
     to: 'refunded',
     refusal: '该票券已使用或已退款',
@@ -132,7 +134,7 @@ export const TRANSITIONS = {
   },
   /** The ticket's holder has deleted their account. */
   voidTicket: {
-    of: 'signup',
+    of: TICKETS,
     from: 'open',
     to: 'cancelled',
     refusal: '该票券已使用或已退款',
@@ -140,7 +142,7 @@ export const TRANSITIONS = {
   },
   /** The ticket's holder is suspended. */
   voidSuspended: {
-    of: 'signup',
+    of: TICKETS,
     from: 'open',
     to: 'cancelled',
     refusal: '该票券已使用或已退款',
@@ -148,7 +150,7 @@ export const TRANSITIONS = {
   },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
-    of: 'signup',
+    of: TICKETS,
     from: ['open', 'used'],
     to: 'refunded',
     refusal: '该票券已退款',
@@ -174,9 +176,9 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
   const { buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
     const changed = db.run(
-      `UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind = :of
+      `UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind IN (SELECT value FROM json_each(:of))
        AND status IN (SELECT value FROM json_each(:from))`,
-      { id, of, from: JSON.stringify([from].flat()), to, now: now() },
+      { id, of: JSON.stringify([of].flat()), from: JSON.stringify([from].flat()), to, now: now() },
     )
     if (!changed) fail(409, refusal)
     // Seats need no update, since they are counted from the orders. If the tour now leaves on another day, its
@@ -196,18 +198,24 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
     if (name === 'refuseRefund')
       db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
-    const buyerPage = of === 'signup' ? '/pages/mine/piaojia' : `/pages/create/orderinfo?orderId=${id}`
+    const buyerPage = of !== 'product' ? '/pages/mine/piaojia' : `/pages/create/orderinfo?orderId=${id}`
     if (buyerNotice) notify(context, order, buyer_id, buyerNotice, buyerPage)
     if (sellerNotice) notify(context, order, seller_id, sellerNotice, sellerPage(name, id))
     if (refundNotice && total)
-      notify(context, order, seller_id, `${refundNotice}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS_PAGE)
+      notify(
+        context,
+        order,
+        seller_id,
+        `${refundNotice}，如已收款请退还¥${toYuan(total)}`,
+        soldTicketsPage(order),
+      )
   })
   for (const side of new Set([buyer_id, seller_id])) pushFrame(side, { type: 'order' })
 }
 
-/** For the operator: refunds an order for a tour or visa service, or returns an activity ticket. */
+/** For the operator: refunds an order for a tour or visa service, or returns a ticket. */
 export function refundByOperator(context: TransitionContext, id: number): void {
-  const isTicket = context.db.value("SELECT kind = 'signup' FROM orders WHERE id = ?", id) === 1
+  const isTicket = context.db.value("SELECT kind IN('signup', 'ticket') FROM orders WHERE id = ?", id) === 1
   applyTransition(context, id, isTicket ? 'refundTicket' : 'refund')
 }
 
@@ -225,7 +233,8 @@ export const isHeldByBuyer = ({ db }: TransitionContext, id: number): boolean =>
   db.value("SELECT 1 FROM orders WHERE id = ? AND status NOT IN('cancelled', 'refunded')", id) === 1
 
 /** Shows the organiser who returned a ticket, and lets them write to this user. */
-const SOLD_TICKETS_PAGE = '/pages/create/qiyehao_list_maichu?tab=activity'
+const soldTicketsPage = ({ kind }: OrderRow): string =>
+  `/pages/create/qiyehao_list_maichu?tab=${kind === 'ticket' ? 'ticket' : 'activity'}`
 
 const sellerPage = (step: TransitionName, id: number): string =>
   step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { DAY_MS } from '#shared/durations'
 import { toTicket } from './toTicket'
-import { ticketState } from './ticket'
+import { canRefundLate, ticketState } from './ticket'
 import { ticketLabel, ticketTime } from './ticketTexts'
 
 const past = { activityTime: '2026-03-08 09:00 ~ 2026-03-09 12:00' }
@@ -23,6 +24,22 @@ test.each([
   vi.setSystemTime(new Date('2026-03-10T12:00:00+08:00'))
   const ticket = toTicket({ id: '1', ...record })
   expect([ticketState(ticket), ticketLabel(ticket)]).toEqual([state, label])
+})
+
+test('a ticket for an exhibition is used for one day, also in an offline copy, and shows days without times', () => {
+  const usedUntil = Date.parse('2026-03-11T00:00:00+08:00')
+  const days = {
+    startTime: '2026-03-10',
+    endTime: '2026-03-12',
+    endAt: Date.parse('2026-03-12T23:59:59+08:00'),
+  }
+  const ticket = toTicket({ id: '1', isPass: true, status: 2, usedUntil, moved: true, ...days })
+  vi.setSystemTime(usedUntil - 1000)
+  expect([ticketLabel(ticket), ticketTime(ticket)]).toEqual(['已验票', '3月10日-12日'])
+  vi.setSystemTime(usedUntil)
+  expect([ticketLabel(ticket), canRefundLate(ticket)]).toEqual(['待验票', false])
+  vi.setSystemTime(usedUntil + 3 * DAY_MS)
+  expect(ticketLabel(ticket)).toBe('已过期')
 })
 
 test.each([

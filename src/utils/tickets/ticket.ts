@@ -19,7 +19,10 @@ export interface Ticket {
   category: string
   status: number
   statusText: string
-  /** The activity was deleted. */
+  /** For an exhibition: admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  isPass?: boolean
+  usedUntil?: number | null
+  /** The event was deleted. */
   isGone: boolean
   /** Name of the guest. */
   holder: string
@@ -34,10 +37,12 @@ const TICKET_STATES: Record<number, TicketState | undefined> = {
   [TICKET_STATE.refunded]: 'refunded',
 }
 
-/** Used and refunded tickets don't expire. */
-export function ticketState({ isGone, status, startTime, endTime, startAt, endAt }: Ticket): TicketState {
+/** Used and refunded tickets don't expire. An offline copy of a pass is open again on the next day. */
+export function ticketState(ticket: Ticket): TicketState {
+  const { isGone, isPass, usedUntil, status, startTime, endTime, startAt, endAt } = ticket
   if (isGone) return 'gone'
-  const state = TICKET_STATES[status] ?? ''
+  const isOpenAgain = isPass && status === TICKET_STATE.used && (usedUntil ?? 0) <= reactiveNow()
+  const state = isOpenAgain ? 'open' : (TICKET_STATES[status] ?? '')
   const isOver = momentOf(endAt ?? startAt, endTime || startTime) < reactiveNow()
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
@@ -57,7 +62,7 @@ export function sortTickets(tickets: Ticket[]): Ticket[] {
  * Whether a ticket is refundable even after the deadline, because the activity's time or place has changed, or its
  * organiser has deleted their account. In the latter case also after the end, since nobody could check the guest in.
  */
-export const canRefundLate = ({ isMoved, status }: Ticket): boolean =>
-  Boolean(isMoved) && status === TICKET_STATE.open
+export const canRefundLate = ({ isMoved, status, usedUntil }: Ticket): boolean =>
+  Boolean(isMoved) && status === TICKET_STATE.open && !usedUntil
 
 export const asRefunded = (ticket: Ticket): Ticket => ({ ...ticket, status: TICKET_STATE.refunded })

@@ -8,13 +8,13 @@ import { networkState } from '@/utils/offline/networkState'
 import { quietly } from '@/utils/request'
 import { storedTickets, ticketsKey } from './ticketStore'
 import { toTicket } from './toTicket'
-import { sortTickets, type Ticket } from './ticket'
+import { isOpen, sortTickets, type Ticket } from './ticket'
 
 // Keeps the offline tickets up to date. Loaded after the app's start, unlike `ticketStore`.
 
 const MAX_TICKETS = 60
 
-/** Number of upcoming tickets to refresh: the server's maximum page size. */
+/** The server's maximum page size. */
 const REFRESH_PAGE_SIZE = 20
 
 /** Combines events that arrive together: an organiser gets one for each sign-up. */
@@ -66,13 +66,24 @@ function saveTickets(tickets: Ticket[]): void {
 export async function fetchTickets(): Promise<void> {
   if (!isLoggedIn()) return
 
-  const request = () =>
-    ticketApi.getTickets({ page: 1, pageSize: REFRESH_PAGE_SIZE }, { silent: true, background: true })
   try {
-    await loadTickets(async () => (await quietly(request)).data.list)
+    await loadTickets(loadOpenTickets)
   } catch (error) {
     logger.warn('[tickets] 未能预先加载票券', error)
   }
+}
+
+/** All usable tickets, up to what is stored: one booking may fill a page, with another event's tickets behind it. */
+async function loadOpenTickets(): Promise<TicketRecord[]> {
+  const tickets: TicketRecord[] = []
+  for (let page = 1; tickets.length < MAX_TICKETS; page++) {
+    const query = { page, pageSize: REFRESH_PAGE_SIZE }
+    const { data } = await quietly(() => ticketApi.getTickets(query, { silent: true, background: true }))
+    tickets.push(...data.list)
+    const last = data.list.at(-1)
+    if (!data.hasMore || !last || !isOpen(toTicket(last))) break // usable ones come first
+  }
+  return tickets
 }
 
 /** Refreshes the tickets now, after a reconnect, and after news, such as that an activity was moved. */

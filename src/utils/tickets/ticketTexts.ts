@@ -1,5 +1,7 @@
+import { reactiveNow } from '@/utils/reactiveNow'
 import { periodTime } from '#shared/activityTime'
 import { toTimestamp } from '#shared/date'
+import { daysText } from '#shared/exhibitionDays'
 import { type Ticket, type TicketState, ticketState } from './ticket'
 
 export const TICKET_LABELS: Record<TicketState, string> = {
@@ -16,8 +18,13 @@ export const ticketLabel = (ticket: Ticket): string => {
   return (state === '' && ticket.statusText) || TICKET_LABELS[state]
 }
 
-/** "周六 03.08 09:00-17:30"; an end on another day includes its date. */
-export function ticketTime({ startTime, endTime }: Ticket): string {
+/** What the ticket is for, in texts to its holder. */
+export const eventName = ({ isPass }: Ticket): string => (isPass ? '展会' : '活动')
+
+/** "周六 03.08 09:00-17:30"; an end on another day includes its date. An exhibition has no times: "3月8日-10日". */
+export function ticketTime({ isPass, startTime, endTime }: Ticket): string {
+  const today = new Date(reactiveNow()).getFullYear().toString()
+  if (isPass) return daysText(startTime.slice(0, 10), endTime.slice(0, 10), today) || '--'
   const end = isNaN(toTimestamp(endTime)) ? '' : endTime
   return periodTime(startTime, end, '-') || '--'
 }

@@ -15,6 +15,8 @@ export function toTicket(record: TicketRecord): Ticket {
     category: record.category ?? '',
     status: Number(record.status) || 0,
     statusText: record.statusText ?? '',
+    isPass: Boolean(record.isPass),
+    usedUntil: record.usedUntil ?? null,
     isGone: Boolean(record.deleted),
     isMoved: Boolean(record.moved),
     isPaid: Boolean(record.paid),

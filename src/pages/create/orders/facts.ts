@@ -1,15 +1,16 @@
 import type { BookingRecord, OrderRecord } from '@/api/orders'
-import { maskCardNo, orDash } from './orderTexts'
+import { maskCardNo } from '#shared/cardNumbers'
+import { orDash } from './orderTexts'
 
 export type Facts = [label: string, value: string][]
 
 type Traveler = NonNullable<OrderRecord['travelers']>[number]
 type Visitor = NonNullable<BookingRecord['visitors']>[number]
 
-export const travelerFacts = ({ name, cardType, cardNo, phone }: Traveler): Facts => [
+export const travelerFacts = ({ name, cardType, cardNo, phone }: Traveler, isRevealed = false): Facts => [
   ['中文姓名', orDash(name)],
   ['证件类型', orDash(cardType)],
-  ['证件号码', orDash(maskCardNo(cardNo))],
+  ['证件号码', orDash(isRevealed ? cardNo : maskCardNo(cardNo))],
   ['联系电话', orDash(phone)],
 ]
 
@@ -31,6 +32,14 @@ export const visitorFacts = ({ comName, lxrName, lxrPhone, cardType, cardNo, ema
   ['证件类型', orDash(cardType)],
   ['证件号码', orDash(maskCardNo(cardNo))],
   ['邮箱', orDash(email)],
+]
+
+/** A participant of an activity. */
+export const registrantFacts = ({ lxrName, lxrPhone, cardType, cardNo }: Visitor): Facts => [
+  ['姓名', orDash(lxrName)],
+  ['联系电话', orDash(lxrPhone)],
+  ['证件类型', orDash(cardType)],
+  ['证件号码', orDash(maskCardNo(cardNo))],
 ]
 
 /** Contact person of a booth booking. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { feeText, listStatus, maskCardNo, unitFeeText } from './orderTexts'
+import { maskCardNo } from '#shared/cardNumbers'
+import { feeText, listStatus, unitFeeText } from './orderTexts'
 
 test.each([
   ['', ''],

@@ -87,9 +87,5 @@ export function unitFeeText({ skuFee, orderFee, renNum }: Partial<OrderRecord>):
 
 export const priceOf = (fee: unknown): string => `¥${formatPrice(fee)}`
 
-/** Masks the number of an identity document: "E****0001". */
-export const maskCardNo = (cardNo = ''): string =>
-  cardNo.length > 4 ? cardNo[0] + '*'.repeat(cardNo.length - 5) + cardNo.slice(-4) : cardNo
-
 const DASH = '-'
 export const orDash = (value: unknown): string => String(value || DASH)

@@ -62,4 +62,4 @@ export const bookingDetailSubject = (booking: BookingRecord): ReviewSubject => (
 })
 
 export const bookingKind = ({ typeId }: Pick<BookingRecord, 'typeId'>): string =>
-  typeId === BOOKING_TYPE.booth ? '展位预定' : '门票预订'
+  ({ [BOOKING_TYPE.booth]: '展位预定', [BOOKING_TYPE.signUp]: '活动报名' })[typeId] ?? '门票预订'

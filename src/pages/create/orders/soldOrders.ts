@@ -21,6 +21,8 @@ export interface Sale {
   url: PageUrl
   /** Buyers of tours and visas are contacted by phone, others by chat. */
   contact: { text: string; phone: string } | { text: string; userId: Id }
+  /** Page with the details that visitors or participants have entered. A tour's order is that page itself. */
+  detailsUrl?: PageUrl
   canDelete?: boolean
 }
 
@@ -54,20 +56,23 @@ const saleOfProduct = (order: SoldOrderRecord): Sale => ({
   canDelete: order.statusId === SALE_STATE.cancelled,
 })
 
+const detailsUrl = (bookId: Id): PageUrl => `/pages/create/orderinfo?type=book&bookId=${bookId}`
+
 const saleOfBooking = (booking: PublisherBookingRecord): Sale => ({
   id: booking.id,
   card: {
     cover: soldCover(booking.lordImg),
     title: booking.lordName || '展会',
     lines: nonEmpty(
-      booking.nickname,
+      booking.visitorName || booking.nickname,
       booking.comname,
       nonEmpty(booking.zhantype, booking.zhanmianji).join(' '),
     ),
-    status: '已预订',
+    status: booking.statusName || '已预订',
     tone: 'good',
   },
   url: exhibitionUrl(booking.lordId),
+  detailsUrl: detailsUrl(booking.id),
   contact: { text: '联系预订人', userId: booking.userId },
 })
 
@@ -85,6 +90,7 @@ const saleOfSignUp = (order: ActivityOrderRecord): Sale => ({
     price: priceOf(order.fee),
   },
   url: activityUrl(order.productId),
+  detailsUrl: detailsUrl(order.id),
   contact: { text: '联系买家', userId: order.buyerId },
 })
 

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { Database } from '../../db/database'
+import { addContent } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
+import { startServer } from '../../testing'
+
+const ID_CARD = '310101199003074514'
+const visitor = (lxrname: string) => ({
+  ...{ comname: '一苇', lxrname, lxrphone: '13800000001', cardtype: '身份证', cardno: ID_CARD },
+})
+
+/** An exhibition of three days, from tomorrow on, with tickets for two visitors. */
+async function startFair() {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const [organiser, buyer] = [user(), user()]
+  const start_at = Date.parse('2026-03-12T00:00:00+08:00')
+  const lordid = addContent(context, {
+    ...{ kind: KIND.exhibition, user_id: organiser.id, title: '茶展' },
+    ...{ start_at, end_at: start_at + 3 * DAY_MS - 1000 },
+  })
+  await buyer.postJson('/open/exhibition/book/ticket', { lordid, visitors: ['林小舟', '陈屿'].map(visitor) })
+  const wallet = async () => (await buyer.get('/open/mine/ticket/list')).data.list
+  const [{ id: first }, { id: second }] = await wallet()
+  const checkIn = async (id: string, clientId = '') =>
+    (await organiser.post('/open/mine/ticket/checkin', { id, ...(clientId && { clientId }) })).msg
+  const refund = async (id: string) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
+  const sold = () => context.db.value('SELECT sold FROM content WHERE id = ?', lordid)
+  return {
+    ...server,
+    organiser,
+    buyer,
+    lordid,
+    start_at,
+    wallet,
+    first,
+    second,
+    checkIn,
+    refund,
+    sold,
+    clock,
+  }
+}
+
+test('a ticket for an exhibition admits its holder once on each day, by the clock of the venue', async () => {
+  const { clock, start_at, wallet, first, second, checkIn, refund, buyer } = await startFair()
+  expect((await wallet()).map((ticket: { visitors: object[] }) => ticket.visitors)).toEqual([
+    [{ name: '林小舟' }],
+    [{ name: '陈屿' }],
+  ])
+  clock.now = start_at - DAY_MS - MINUTE_MS
+  expect(await checkIn(first)).toBe('《茶展》将于 2026-03-12 举行，开始前24小时内可验票')
+
+  clock.now = start_at + 9 * HOUR_MS
+  expect([await checkIn(first, 'a'), await checkIn(first, 'a'), await checkIn(first)]).toEqual([
+    '',
+    '', // repeated after a lost reply
+    '已于 09:00 验票',
+  ])
+  expect((await wallet())[0]).toMatchObject({ status: 2, usedUntil: start_at + DAY_MS })
+  clock.now += HOUR_MS
+  expect(await checkIn(first, 'a')).toBe('已于 09:00 验票') // a copy of the ticket
+  expect(await refund(first)).toBe('票券已验票，不能退票')
+  expect((await buyer.post('/open/mine/ticket/delete', { id: first })).code).toBe(409)
+
+  clock.now = start_at + DAY_MS + 9 * HOUR_MS
+  expect((await wallet())[0].status).toBe(1)
+  expect([await checkIn(first, 'a'), await checkIn(second)]).toEqual(['', ''])
+  clock.now = start_at + 3 * DAY_MS
+  expect(await checkIn(first)).toBe('展会已结束，无法验票')
+})
+
+test('one of two tickets can be returned, and the organiser reads both names, with masked numbers', async () => {
+  const { context, organiser, buyer, start_at, clock, wallet, first, second, refund, sold } =
+    await startFair()
+  expect(await refund(second)).toBe('')
+  expect([sold(), (await wallet()).map(({ status }: { status: number }) => status)]).toEqual([1, [1, 3]])
+  clock.now = start_at - HOUR_MS
+  expect(await refund(first)).toBe('距展会开始不足24小时，不能退票')
+
+  const { list } = (await organiser.get('/open/qiyehao/orders/book', { typeId: 2 })).data
+  const details = await Promise.all(
+    list.map(
+      async ({ id }: { id: number }) => (await organiser.get('/open/mine/book/detail', { bookId: id })).data,
+    ),
+  )
+  expect(details.map(({ statusName, visitors }) => [statusName, visitors[0].lxrName])).toEqual([
+    ['已预定', '林小舟'],
+    ['已退票', '陈屿'],
+  ])
+  expect(JSON.stringify(details)).not.toContain(ID_CARD)
+  expect(details[0].visitors[0].cardNo).toBe('3*************4514')
+
+  // Hiding a booking in the list of orders keeps its ticket.
+  const [{ id: bookId }] = (await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list
+  await buyer.post('/open/mine/book/delete', { bookId })
+  expect(await wallet()).toHaveLength(2)
+  expect(context.db.value('SELECT sum(ticket_hid) FROM orders')).toBe(0)
+})
+
+test('an update splits bookings by visitor, and leaves past exhibitions out of the wallet', async () => {
+  const { context, buyer, organiser, lordid, first, second } = await startFair()
+  const { db } = context
+  const people = JSON.stringify([{ lxrName: '甲' }, { lxrName: '乙' }, { lxrName: '丙' }])
+  const past = addContent(context, { kind: KIND.exhibition, user_id: organiser.id, end_at: 1 })
+  for (const [no, content_id] of Object.entries({ 7: lordid, 8: past }))
+    db.insert('orders', {
+      ...{ no, content_id, kind: 'ticket', buyer_id: buyer.id, seller_id: organiser.id, created_at: 1 },
+      ...{ qty: 3, unit: 100, total: 300, status: 'open', people },
+    })
+  db.run('UPDATE content SET end_at = 9e12 WHERE id = ?', lordid) // migrations go by the real time
+  db.run("DELETE FROM migrations WHERE name = '140_exhibition_tickets.sql'")
+  for (const column of ['used_at', 'ticket_hid']) db.run(`ALTER TABLE orders DROP COLUMN ${column}`)
+  const facts =
+    'SELECT sum(qty) AS people, sum(total) AS fen, (SELECT sum(sold) FROM content) AS sold FROM orders'
+  const before = db.get(facts)
+
+  new Database(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!).close()
+  expect(db.get(facts)).toEqual(before)
+  expect(db.column('SELECT DISTINCT qty FROM orders')).toEqual([1])
+  const { list } = (await buyer.get('/open/mine/ticket/list')).data
+  const names = list.map(({ visitors }: { visitors: { name: string }[] }) => visitors[0].name)
+  expect(names.sort()).toEqual(['丙', '乙', '林小舟', '甲', '陈屿'].sort())
+  const ids: string[] = list.map(({ id }: { id: string }) => id)
+  expect(ids).toEqual(expect.arrayContaining([first, second, '7']))
+  expect(new Set(ids).size).toBe(5)
+})

@@ -1,0 +1,233 @@
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
+import { TICKET_STATE } from '#shared/states'
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { type Page, type Paging, selectPage } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { dateText, dayEnd, timeText, type TimeZone } from '../../time'
+import { firstPicture } from '../content/content'
+import { titled } from '../noticeTexts'
+import { applyTransition } from './transitions'
+
+/** Period before the start in which tickets can be checked in, but normally no longer refunded. */
+const FINAL_PERIOD_MS = DAY_MS
+
+const BATCH_SIZE = 50
+
+interface TicketRow {
+  id: number
+  no: string
+  /** A sign-up for an activity, or a ticket for an exhibition, which admits its holder once on each day. */
+  kind: 'signup' | 'ticket'
+  buyer_id: number
+  title: string
+  total: number
+  status: 'open' | 'used' | 'refunded' | 'cancelled'
+  people: string
+  /** When `status` last changed. */
+  changed_at: number | null
+  /** Latest check-in of a ticket for an exhibition. */
+  used_at: number | null
+  imgs: string
+  place: string | null
+  address: string | null
+  start_at: number | null
+  end_at: number | null
+  zone: TimeZone
+  deleted_at: number | null
+  /** Time or place has changed since the order, or the organiser has left or is suspended. */
+  moved: number
+  /** The event took place: neither it nor its organiser's account was deleted before its end. */
+  over: number
+  organiser: number
+  category: string | null
+}
+
+/** Title, time and place come from the event, since they may have changed after the order. */
+const TICKETS = `
+  SELECT o.id, o.no, o.kind, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at, o.moved, c.imgs,
+    c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
+    ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0) AS over
+  FROM orders o JOIN content c ON c.id = o.content_id JOIN users host ON host.id = c.user_id
+    LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
+  WHERE o.kind IN('signup', 'ticket')`
+
+/** A ticket is only cancelled if its holder's account is deleted or suspended, so no holder sees that state. */
+const STATUS_CODES: Record<TicketRow['status'], number> = {
+  ...TICKET_STATE,
+  cancelled: TICKET_STATE.refunded,
+}
+
+const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
+
+const IN_WALLET = "o.buyer_id = :me AND iif(o.kind = 'ticket', o.ticket_hid, o.buyer_hid) = 0"
+
+/** A user's tickets: usable ones, soonest first, then the others, latest first. `category`: a type of activity. */
+export const listTickets = (
+  { db, now }: Context,
+  me: number,
+  category: string,
+  paging: Paging,
+): Page<ReturnType<typeof ticketItem>> =>
+  selectPage(
+    db,
+    // The app sorts its offline copies in the same way.
+    `${TICKETS} AND ${IN_WALLET} AND (:category = '' OR type.name = :category)
+    ORDER BY ${IS_UNUSABLE}, ifnull(c.start_at, 0) * iif(${IS_UNUSABLE}, -1, 1), o.id DESC`,
+    { me, category, now: now() },
+    paging,
+    (ticket: TicketRow) => ticketItem(ticket, now()),
+  )
+
+/** Only activities: a ticket for an exhibition is free or paid at the entrance. */
+export const countUsablePaidTickets = ({ db, now }: Context, me: number): number =>
+  db.all(`${TICKETS} AND o.kind = 'signup' AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_UNUSABLE}`, {
+    me,
+    now: now(),
+  }).length
+
+function ticketItem(ticket: TicketRow, now: number) {
+  return {
+    ...commonFields(ticket, now),
+    startTime: shownTime(ticket, ticket.start_at),
+    endTime: shownTime(ticket, ticket.end_at),
+  }
+}
+
+/** Exhibitions are shown by days, without the time. */
+const shownTime = ({ kind, zone }: TicketRow, time: number | null): string =>
+  timeText(time, zone).slice(0, kind === 'ticket' ? 10 : 16)
+
+const commonFields = (ticket: TicketRow, now: number) => ({
+  id: ticket.no,
+  title: ticket.title,
+  coverImage: mediaUrl(firstPicture(ticket)),
+  address: ticket.place || ticket.address || '',
+  category: ticket.category ?? '',
+  status: isUsedToday(ticket, now) ? TICKET_STATE.used : STATUS_CODES[ticket.status],
+  isPass: ticket.kind === 'ticket',
+  /** Until when a pass counts as used: it admits again on the next day. */
+  usedUntil: usedUntil(ticket),
+  deleted: ticket.deleted_at !== null,
+  moved: ticket.moved === 1 && !ticket.over,
+  paid: ticket.total > 0,
+  startAt: ticket.start_at,
+  endAt: ticket.end_at,
+  /** Only the names; the other data is for the organiser. */
+  visitors: (JSON.parse(ticket.people) as { name?: string; lxrName?: string }[]).map(({ name, lxrName }) => ({
+    name: name ?? lxrName ?? '',
+  })),
+})
+
+/** The end of the day on which a pass was last used, by the clock of the venue; null if it wasn't. */
+const usedUntil = ({ used_at, zone }: Pick<TicketRow, 'used_at' | 'zone'>): number | null =>
+  used_at === null ? null : dayEnd(used_at, zone) + 1000
+
+const isUsedToday = (ticket: TicketRow, now: number): boolean => (usedUntil(ticket) ?? 0) > now
+
+export function ticketDetail(context: Context, me: number, no: string) {
+  const ticket = ownTicket(context, me, no)
+  const times = [ticket.start_at, ticket.end_at].map((time) => shownTime(ticket, time))
+  return { ...commonFields(ticket, context.now()), activityTime: times.filter(Boolean).join(' ~ ') }
+}
+
+/** The words for an event in messages to its guests. */
+const eventName = ({ kind }: TicketRow): string => (kind === 'ticket' ? '展会' : '活动')
+
+/** Refunds a ticket until 24 hours before the start, or later if the event was moved or deleted. */
+export function refundTicket(context: Context, me: number, no: string): void {
+  const { db, now } = context
+  db.transaction(() => {
+    const ticket = ownTicket(context, me, no)
+    if (ticket.status === 'refunded') return // repeated after a lost reply
+    if (ticket.status === 'used' || ticket.used_at) fail(409, '票券已验票，不能退票')
+    if (ticket.over) fail(409, `${eventName(ticket)}已结束，不能退票`)
+    const timeLeft = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
+    if (timeLeft < FINAL_PERIOD_MS && !ticket.moved)
+      fail(409, `距${eventName(ticket)}开始不足24小时，不能退票`)
+    applyTransition(context, ticket.id, 'returnTicket')
+  })
+}
+
+export function hideTicket(context: Context, me: number, no: string): void {
+  const { id, kind, status, end_at, start_at, deleted_at, used_at } = ownTicket(context, me, no)
+  const isOver = (end_at ?? start_at ?? Infinity) < context.now()
+  if (status === 'open' && deleted_at === null && !isOver)
+    fail(409, used_at ? '展会期间每天都可凭此票入场，结束后才能删除' : '请先申请退票')
+  context.db.run(`UPDATE orders SET ${kind === 'ticket' ? 'ticket_hid' : 'buyer_hid'} = 1 WHERE id = ?`, id)
+}
+
+/**
+ * Cancels a batch of a deleted or suspended account's tickets for events that aren't over. Returns whether there may be
+ * more.
+ */
+export function voidTickets(
+  context: Context,
+  userId: number,
+  transition: 'voidTicket' | 'voidSuspended' = 'voidTicket',
+): boolean {
+  const ids = context.db.column<number>(
+    `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.buyer_id = :userId AND o.kind IN('signup', 'ticket') AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
+     LIMIT ${BATCH_SIZE}`,
+    { userId, now: context.now() },
+  )
+  context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, transition)))
+  return ids.length === BATCH_SIZE
+}
+
+/**
+ * Checks in a guest: once for an activity, once a day for an exhibition. An early check-in is refused with the name of
+ * the event, since the organiser may have several.
+ */
+export function checkInTicket(context: Context, me: number, no: string): void {
+  const { db, now } = context
+  db.transaction(() => {
+    const ticket = findTicket(context, no)
+    const { id, kind, title, organiser, status, start_at, end_at, zone, deleted_at } = ticket
+    const event = eventName(ticket)
+    if (organiser !== me) fail(460, `仅${event}主办方可以验票`)
+    if (status === 'used' || isUsedToday(ticket, now()))
+      fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
+    if (status === 'refunded') fail(409, '票券已退款，无法验票')
+    if (status === 'cancelled') fail(409, '持票人的账号已注销或停用，票券已失效')
+    if (deleted_at !== null) fail(409, `${event}已取消，票券已失效`)
+    if (end_at !== null && end_at <= now()) fail(409, `${event}已结束，无法验票`)
+    if (start_at !== null && start_at - now() > FINAL_PERIOD_MS)
+      fail(409, `${titled(title)}将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
+    if (kind === 'signup') applyTransition(context, id, 'checkIn')
+    else admitToday(context, ticket)
+  })
+}
+
+function admitToday({ db, now, pushFrame }: Context, { id, buyer_id, organiser }: TicketRow): void {
+  db.run('UPDATE orders SET used_at = ? WHERE id = ?', now(), id)
+  for (const side of new Set([buyer_id, organiser])) pushFrame(side, { type: 'order' })
+}
+
+/**
+ * Idempotency check: repeating a check-in within this time succeeds, since its reply may have been lost. Later, it could
+ * be a copy of a ticket that was used at another entrance, or another day of an exhibition.
+ */
+const REPEAT_MS = MINUTE_MS
+
+export function isJustCheckedIn({ db, now }: Context, no: string): boolean {
+  const ticket = db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() })
+  return (ticket?.used_at ?? ticket?.changed_at ?? 0) > now() - REPEAT_MS
+}
+
+/** The local check-in time: "14:03", on other days with the date. */
+function checkInTimeText({ changed_at, used_at, zone }: TicketRow, now: number): string {
+  const text = timeText(used_at ?? changed_at, zone)
+  return dateText(now, zone) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)
+}
+
+function ownTicket(context: Context, me: number, no: string): TicketRow {
+  const ticket = findTicket(context, no)
+  return ticket.buyer_id === me ? ticket : fail(404, NOT_FOUND)
+}
+
+const findTicket = ({ db, now }: Context, no: string): TicketRow =>
+  db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() }) ?? fail(404, NOT_FOUND)
+
+const NOT_FOUND = '票券不存在'

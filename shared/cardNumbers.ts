@@ -1,0 +1,3 @@
+/** Masks the number of an identity document: "E****0001". */
+export const maskCardNo = (cardNo = ''): string =>
+  cardNo.length > 4 ? cardNo[0] + '*'.repeat(cardNo.length - 5) + cardNo.slice(-4) : cardNo
