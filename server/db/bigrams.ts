@@ -1,8 +1,4 @@
-/** Unicode normalization: full-width characters, such as "（ＣＩＥ）", become the usual ones. */
-export const normalizeWidth = (text: string): string => text.normalize('NFKC')
-
-/** Text as searches compare it: without regard to case and character width. */
-export const foldText = (text: string): string => normalizeWidth(text).toLowerCase()
+import { normalizeWidth } from '#shared/searchText'
 
 const lettersOf = (text: string): string[] => [...normalizeWidth(text).replace(/[\s\p{C}]/gu, '')]
 

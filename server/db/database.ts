@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
+import { foldText } from '#shared/searchText'
 import { networkOf } from '../http/clientAddress'
 import { fileKeysIn } from '../http/media'
 import { dayOf, keepWallTime, type TimeZone } from '../time'
 import { linkedId } from './contentLinks'
 import { contentIndexWords } from './contentWords'
-import { bigramsOf, foldText } from './bigrams'
+import { bigramsOf } from './bigrams'
 import { restrictFile } from './filePermissions'
 import { timeZoneAt } from './timeZoneAt'
 

@@ -165,6 +165,7 @@ test('exhibitions are also found by kind, place, region and year, with or withou
     '照明展上海',
     '2026上海展会',
     '中国照明',
+    '（上海）照明·灯具',
   ])
     expect([keyword, await find(keyword)]).toEqual([keyword, LIGHT])
   for (const keyword of ['(cie)', '（ＣＩＥ）', 'cie上海']) expect(await find(keyword)).toEqual(LIGHT)

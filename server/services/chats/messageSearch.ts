@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
-import { bigramPhrase, foldText } from '../../db/bigrams'
+import { bigramPhrase } from '../../db/bigrams'
 import { truncate } from '#shared/characters'
+import { foldText } from '#shared/searchText'
 import { fitReplySize, pageWithMore, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
 import { ownChat } from './chats'

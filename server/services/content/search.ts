@@ -64,7 +64,7 @@ function searchesFor(context: Context, keyword: string): string[][] {
   const words = wordsIn(keyword)
   if (!words.length) return []
   const parts = words.flatMap((word) => splitAtKnownWords(context, word))
-  return parts.length > words.length ? [words, parts] : [words]
+  return parts.length && parts.join() !== words.join() ? [words, parts] : [words]
 }
 
 const MATCHES = 'SELECT rowid AS id FROM content_words WHERE content_words MATCH :phrase'

@@ -1,4 +1,4 @@
-import { normalizeWidth } from '../../db/bigrams'
+import { normalizeWidth } from '#shared/searchText'
 import type { Context } from '../../context'
 import { CHOICE } from '../choices'
 
@@ -10,6 +10,8 @@ const FILLERS = '(?:市|省|年|国际|的)*'
 
 const REGION_SUFFIX = /(?<=..)(市|省|特别行政区|(壮族|回族|维吾尔)?自治区)$/
 
+const PUNCTUATION = /[\p{P}\p{S}]+/u
+
 /** Names that exhibitions share: all of them are indexed as "展会". */
 const EXHIBITION = /^(展览会|博览会|展会|展览)$/
 
@@ -17,16 +19,17 @@ const EXHIBITION = /^(展览会|博览会|展会|展览)$/
 export const wordsIn = (keyword: string): string[] => normalizeWidth(keyword).split(/\s+/).filter(Boolean)
 
 /**
- * Splits a search without blanks, as people type it, at the regions, kinds and years in it: "2026上海照明展" becomes
- * "2026", "上海", "照明" and "展".
+ * Splits a search without blanks, as people type it, at punctuation and at the regions, kinds and years in it:
+ * "2026上海照明展" becomes "2026", "上海", "照明" and "展".
  */
 export function splitAtKnownWords(context: Context, word: string): string[] {
   const regionsAndYears = new RegExp(`(${[...regionsIn(context, word), YEAR].join('|')})${FILLERS}`)
   const parts = word
     .split(regionsAndYears)
     .flatMap((part) => part.split(KIND_WORDS))
+    .flatMap((part) => part.split(PUNCTUATION))
     .filter(Boolean)
-  return parts.length > 1 ? parts.map((part) => part.replace(EXHIBITION, '展')) : [word]
+  return parts.length > 1 ? parts.map((part) => part.replace(EXHIBITION, '展')) : parts
 }
 
 /** Short names of the regions that occur in a text, longest first: "上海" of "上海市", "香港" of "中国香港". */

@@ -1,4 +1,5 @@
 import { graphemesOf } from '#shared/characters'
+import { normalizeWidth } from '#shared/searchText'
 
 export interface TextPart {
   text: string
@@ -19,7 +20,7 @@ function letterPattern(letter: string): string {
 export function highlightParts(text: string, keyword: string, ignoreCase = false): TextPart[] {
   if (!keyword) return [{ text, isMatch: false }]
 
-  const pattern = Array.from(keyword.normalize('NFKC'), letterPattern).join('')
+  const pattern = Array.from(normalizeWidth(keyword), letterPattern).join('')
   return text
     .split(new RegExp(`(${pattern})`, ignoreCase ? 'giu' : 'gu'))
     .map((part, i) => ({ text: part, isMatch: i % 2 === 1 }))

@@ -1,3 +1,4 @@
+import { normalizeWidth } from '#shared/searchText'
 import { chatApi, type GroupSearchHit, type ChatSearchHit } from '@/api/chat'
 import type { User } from '@/api/records'
 import { userApi } from '@/api/user'
@@ -42,5 +43,8 @@ const resultOf = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
 /** The user's own groups, as a fallback. */
 async function ownGroups(keyword: string): Promise<GroupSearchHit[]> {
   const { data } = await chatApi.getSessions(SILENT)
-  return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(keyword))
+  const wanted = normalizeWidth(keyword)
+  return (data?.list ?? []).filter(
+    ({ type, name }) => type === 'group' && normalizeWidth(name).includes(wanted),
+  )
 }

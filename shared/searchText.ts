@@ -1,0 +1,5 @@
+/** Unicode normalization for searches: full-width characters, such as "（ＣＩＥ）", become the usual ones. */
+export const normalizeWidth = (text: string): string => text.normalize('NFKC')
+
+/** Text as searches compare it: without regard to case and character width. */
+export const foldText = (text: string): string => normalizeWidth(text).toLowerCase()
