@@ -72,17 +72,18 @@ test("a revoked verification loses its badge, and its user can apply again with 
   const badge = async () => {
     const { renzhengQy, verifiedCompany, identity } = (await ben.get('/open/user/info', { userId: anna.id }))
       .data
-    return [renzhengQy, verifiedCompany, identity]
+    const { levelDesc } = (await ben.get('/open/erank/profile', { userId: anna.id })).data
+    return [renzhengQy, verifiedCompany, identity, levelDesc]
   }
   await applyAsCompany()
-  expect(await badge()).toEqual([0, '', ''])
+  expect(await badge()).toEqual([0, '', '', expect.stringContaining('刚刚加入')])
   const [{ id }] = waiting()
   reviewApplication(context, id)
   await anna.post('/open/mine/profile', { company: '中国国际贸易促进委员会' })
-  expect(await badge()).toEqual([2, '一苇会展', '企业认证'])
+  expect(await badge()).toEqual([2, '一苇会展', '企业认证', '一苇会展'])
 
   revokeVerification(context, id, '公司已更名')
-  expect(await badge()).toEqual([0, '', ''])
+  expect(await badge()).toEqual([0, '', '', expect.stringContaining('刚刚加入')])
   expect((await anna.get('/open/message/system')).data[0]).toMatchObject({
     content: '你的企业认证已被撤销：公司已更名',
     link: '/pages/renzheng/qiye',
@@ -90,7 +91,7 @@ test("a revoked verification loses its badge, and its user can apply again with 
   expect(() => revokeVerification(context, id, 'x')).toThrow('is approved')
   expect((await applyAsCompany({ companyName: '一苇国际会展' })).code).toBe(0)
   reviewApplication(context, waiting()[0].id)
-  expect(await badge()).toEqual([2, '一苇国际会展', '企业认证'])
+  expect(await badge()).toEqual([2, '一苇国际会展', '企业认证', '一苇国际会展'])
 })
 
 test('others see neither a review, a rejection nor a badge of a suspended user', async () => {

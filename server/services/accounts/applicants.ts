@@ -80,7 +80,7 @@ function personOf(applicant: Applicant) {
   return { name: companyName ?? realname ?? ROLES[roleType]?.name, userId, nickname, phone }
 }
 
-/** What identifies the company and the person. Spelling is unified: "（上海）" equals "(上海)". */
+/** Name and numbers of the company and the person, in a unified spelling: "（上海）" equals "(上海)". */
 function identifiersOf(applicant: Applicant): Record<string, string> {
   const { companyName, creditCode, idcard, legalIdcard } = factsOf(applicant)
   const texts = Object.entries({ companyName, creditCode, idcard: idcard || legalIdcard })

@@ -1,7 +1,7 @@
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { requireExistingUser, type UserRow } from '../accounts/users'
-import { publicVerification } from '../accounts/verification'
+import { publicVerification, verifiedCompany } from '../accounts/verification'
 
 const LEVELS = [
   ['新人', '刚刚加入，正在完善资料'],
@@ -12,7 +12,7 @@ const LEVELS = [
   ['商业认证', '可信赖的行业专业人士'],
 ]
 
-/** A user's trust level, from "E0" to "E5". */
+/** A user's trust level, from "E0" to "E5". That of an enterprise shows the name that was verified. */
 export function levelOf({ db }: Context, user: UserRow) {
   const { renzhengGr, renzhengQy, renzhengJs } = publicVerification(db, user.id)
   const [person, company, role] = [renzhengGr, renzhengQy, renzhengJs].map(
@@ -20,7 +20,8 @@ export function levelOf({ db }: Context, user: UserRow) {
   )
   const isComplete = Boolean(user.avatar && user.industry && user.profession && user.company)
   const level = person && company ? 5 : company ? 4 : person && role ? 3 : person ? 2 : isComplete ? 1 : 0
-  const [levelName, levelDesc] = LEVELS[level]
+  const [levelName, meaning] = LEVELS[level]
+  const levelDesc = (company && verifiedCompany(db, user.id)) || meaning
   return { effectiveLevel: `E${level}`, levelName, levelDesc, levelIcon: '' }
 }
 

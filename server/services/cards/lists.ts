@@ -65,7 +65,8 @@ function listCards(context: Context, me: number, source: string, { size, offset 
   const { db, now } = context
   const cards = db.all<ListedCard>(
     `SELECT u.*, k.id AS card_id, k.status AS card_status, k.created_at AS sent_at, ${hasMatched('u.id')} AS matched
-     FROM (SELECT * FROM (${source}) ORDER BY is_last, created_at DESC, id DESC LIMIT :size OFFSET :offset) k JOIN users u ON u.id = k.other_id
+     FROM (SELECT * FROM (${source}) ORDER BY is_last, created_at DESC, id DESC LIMIT :size OFFSET :offset) k
+     JOIN users u ON u.id = k.other_id
      ORDER BY k.is_last, k.created_at DESC, k.id DESC`,
     { me, expiry: now() - REQUEST_LIFETIME_MS, size, offset },
   )
