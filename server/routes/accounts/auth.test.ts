@@ -143,6 +143,26 @@ test('ten wrong passwords block the login for 15 minutes, also when they are sen
 
 const HOME_IP = '10.0.0.1'
 
+test('a flood of wrong logins is refused at once, and delays neither other addresses nor known users', async () => {
+  const { app, user } = await startServer()
+  const password = await hashPassword('harbour-7')
+  const [known, other] = [PHONE, '13800000002'].map((phone) => user({ phone, password }) && phone)
+  const answered: string[] = []
+  const login = async (phone: string, remoteAddress: string, typed = 'harbour-7') => {
+    const payload = { phone, password: typed }
+    const reply = await app.inject({ method: 'POST', url: '/open/auth/login', payload, remoteAddress })
+    answered.push(reply.json().code === 0 ? phone : reply.json().msg)
+  }
+  await login(known, HOME_IP)
+
+  const flood = Array.from({ length: 150 }, (_, i) => login(`${13900000000 + i}`, HOME_IP, 'wrong'))
+  await expect.poll(() => answered.filter((text) => text.includes('登录的人太多')).length).toBeGreaterThan(40)
+  await Promise.all([login(known, HOME_IP), login(other, '10.0.0.2')])
+  expect(answered.filter((text) => text === '手机号或密码错误').length).toBeLessThan(100)
+  await Promise.all(flood)
+  expect(answered.filter((text) => [known, other].includes(text))).toHaveLength(3)
+})
+
 test.each([
   {
     what: 'one IP address tries many numbers',

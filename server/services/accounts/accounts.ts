@@ -3,7 +3,7 @@ import { isPhone } from '#shared/contacts'
 import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { passwordMatches, sha256 } from '../secrets'
+import { passwordMatches, requireShortHashQueue, sha256 } from '../secrets'
 import { inheritBlocks } from './closedNumbers'
 import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
@@ -33,11 +33,11 @@ export async function signInByPassword(context: Context, phone: string, password
     })!
   const isUnderAttack = (): boolean =>
     failures('ip = :ip') >= MAX_FAILURES.ip || failures('target = :phone') >= MAX_FAILURES.phone
-  if (
-    failures('target = :phone AND ip = :ip') >= MAX_FAILURES.phoneAndIp ||
-    (isUnderAttack() && !isKnownIp(context, phone, ip))
-  )
+  const isKnown = isKnownIp(context, phone, ip)
+  if (failures('target = :phone AND ip = :ip') >= MAX_FAILURES.phoneAndIp || (isUnderAttack() && !isKnown))
     fail(429, '尝试次数过多，请15分钟后再试，或改用验证码登录')
+  const who = isKnown ? phone : ip // a flood from the same hall doesn't delay those who have signed in there before
+  requireShortHashQueue(who)
   // An attempt counts as failed until its password has matched, so parallel attempts can't bypass the limit.
   const attempt = {
     purpose: 'failure',
@@ -48,7 +48,7 @@ export async function signInByPassword(context: Context, phone: string, password
   }
   db.insert('codes', attempt)
 
-  if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
+  if (!(await passwordMatches(password, user?.password, who)) || !user) return fail(400, '手机号或密码错误')
   // Race condition: if the password or number changed during the slow check, this login must not start a session.
   const isUnchanged = 'SELECT 1 FROM users WHERE id = ? AND phone = ? AND password = ?'
   if (!db.value(isUnchanged, user.id, phone, user.password)) fail(400, '手机号或密码错误')

@@ -18,7 +18,7 @@ export async function hashNewPassword(context: Context, me: number, password: st
   const error = passwordError(password)
   if (error) fail(400, error)
   const { password: stored } = findUser(context.db, me)!
-  return (await passwordMatches(password, stored)) ? stored! : hashPassword(password)
+  return (await passwordMatches(password, stored, me)) ? stored! : hashPassword(password, me)
 }
 
 /** Ends all other sessions, in case the old password was known to others. */
