@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
-import { HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from './context'
 import { Database } from './db/database'
 import { renewSearchIndexes } from './db/searchIndexes'
@@ -28,6 +28,8 @@ import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
 import { removeOldDocuments } from './services/accounts/documentPhotos'
 import { deleteExpiredLogins } from './services/accounts/expiredLogins'
+import { removeForgottenFiles } from './services/files/forgottenFiles'
+import { limitCache } from './services/files/renditionCache'
 import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
 import { sendQueuedFrames } from './services/outbox'
@@ -177,9 +179,11 @@ function startBackgroundJobs(context: Context): () => void {
     every(HOUR_MS, function analyze({ db }) {
       db.analyze()
     }),
+    every(DAY_MS, cleanUpFiles),
   ]
   resumeDeletions(context)
   renewSearchIndexes(context.db).catch(logUnlessClosed(context, 'Search indexes could not be renewed:'))
+  cleanUpFiles(context)
   inspectStoredVideos(context).catch(logUnlessClosed(context, 'Stored videos could not be inspected:'))
   return () => timers.forEach(clearInterval)
 }
@@ -190,6 +194,13 @@ function resumeDeletions(context: Context): void {
     .then(() => removeAllLeftovers(context))
     .then(() => removeOldDocuments(context))
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
+}
+
+/** Deletes forgotten uploads, and the oldest smaller copies if they have become too many. */
+function cleanUpFiles(context: Context): void {
+  removeForgottenFiles(context)
+    .then(() => limitCache(context))
+    .catch(logUnlessClosed(context, 'Unused files could not be deleted:'))
 }
 
 /** Logs errors of background work, unless the server was closed meanwhile. */

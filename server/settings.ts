@@ -37,6 +37,11 @@ export const settings = {
   userSpaceMb: number('USER_SPACE_MB', 5000),
   /** Disk space that uploads leave free, in MB, so that logins, messages and reading keep working. */
   spareDiskMb: number('SPARE_DISK_MB', 500),
+  /**
+   * Disk space for smaller copies of pictures, in MB. Those that weren't requested for longest are deleted, and made
+   * again when needed.
+   */
+  pictureCacheMb: number('PICTURE_CACHE_MB', 2000),
   /** "0" creates a new database without demo data and demo accounts. */
   demoData: toggle('DEMO_DATA', true),
   /** Password of all demo accounts. By default, a random one is stored in the data folder. */

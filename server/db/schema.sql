@@ -300,6 +300,7 @@ CREATE TABLE dics(                     -- all trees and lists of choices: 2 exhi
   added_by INT
 );
 CREATE INDEX dics_i ON dics(type, parent_id, sort);
+CREATE INDEX dics_icon ON dics(icon) WHERE icon IS NOT NULL;
 
 CREATE TABLE edits(                    -- unpublished changes to public posts; others still see the published version
   content_id INTEGER PRIMARY KEY REFERENCES content,
@@ -348,7 +349,9 @@ CREATE TABLE files(
   created_at INT NOT NULL,
   hash TEXT,
   seconds INT,
-  may_be_sticker INT NOT NULL DEFAULT 1
+  may_be_sticker INT NOT NULL DEFAULT 1,
+  was_used INT NOT NULL DEFAULT 0,
+  unused_since INT
 );
 CREATE INDEX files_private ON files(created_at) WHERE private = 1;
 CREATE INDEX files_u ON files(user_id, size);

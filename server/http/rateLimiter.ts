@@ -10,13 +10,18 @@ export class RateLimiter {
 
   /** Counts one more `action` of a user or IP address. After `max` in a minute, refuses it with 429. */
   consume(action: string, who: string | number, max: number): void {
+    if (!this.allows(action, who, max)) fail(429, '操作太频繁，请稍后再试')
+  }
+
+  /** Like `consume`, but returns false instead of refusing the request. */
+  allows(action: string, who: string | number, max: number): boolean {
     const minute = Math.floor(this.now() / MINUTE_MS)
     if (minute !== this.minute) this.counts.clear()
     this.minute = minute
 
     const key = `${action} ${who}`
     const count = (this.counts.get(key) ?? 0) + 1
-    if (count > max) fail(429, '操作太频繁，请稍后再试')
-    this.counts.set(key, count)
+    if (count <= max) this.counts.set(key, count)
+    return count <= max
   }
 }

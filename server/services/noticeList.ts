@@ -1,8 +1,9 @@
 import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
-import { mediaUrl } from '../http/media'
+import { FILE_KEY, mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'
 import { VISIBLE } from './content/content'
+import { findFile } from './files/files'
 
 interface NoticeRow {
   id: number
@@ -48,8 +49,13 @@ export function listNotices(context: Context, userId: number, types: NoticeType[
        CROSS JOIN notices n ON n.id = asked.id LEFT JOIN users u ON u.id = n.actor_id ORDER BY n.id DESC`,
       { userId, end: offset + size, size, offset },
     )
+    .map((notice) => ({ ...notice, img: existingPicture(context, notice.img) }))
     .map((notice) => noticeItem(isHidden(context, userId, notice) ? { ...notice, ...HIDDEN } : notice))
 }
+
+/** The picture, unless the author has taken it out of the post since, and its file is deleted. */
+const existingPicture = (context: Context, img: string | null): string | null =>
+  img && FILE_KEY.test(img) && !findFile(context, img) ? null : img
 
 const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
 

@@ -3,7 +3,7 @@ import { readdirSync, statSync } from 'node:fs'
 import sharp from 'sharp'
 import { crc32, deflateSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
-import { HOUR_MS } from '#shared/durations'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { addFile } from '../../db/seed/insert'
@@ -323,7 +323,7 @@ test('only the uploader of a video can upload its cover, which also sets its siz
   expect(message).toMatchObject({ videoWidth: 90, videoHeight: 160, poster: expect.stringContaining(cover) })
 })
 
-test("uploads are limited by the user's storage quota", async () => {
+test("uploads are limited by the user's storage quota, which doesn't count files that nobody can see any more", async () => {
   const { userSpaceMb } = settings
   onTestFinished(() => void (settings.userSpaceMb = userSpaceMb))
   const server = await startServer()
@@ -336,6 +336,17 @@ test("uploads are limited by the user's storage quota", async () => {
   expect((await Promise.all([1, 2, 3, 4].map(() => upload(anna)))).sort()).toEqual([0, 0, 507, 507])
   expect([await upload(anna), await upload(ben)]).toEqual([507, 0])
   expect(readdirSync(server.context.tempDir)).toEqual([])
+
+  const { sessionId } = (await anna.get('/open/chat/chat', { userId: ben.id })).data
+  const { db } = server.context
+  db.run('UPDATE files SET may_be_sticker = 0')
+  const imageUrl = db.value<string>('SELECT key FROM files WHERE user_id = ?', anna.id)
+  await anna.post('/open/chat/send', { sessionId, messageType: MESSAGE.image, imageUrl })
+  await anna.post('/open/chat/session/clear', { sessionId })
+  expect(await upload(anna)).toBe(507) // Ben still sees it
+  await ben.post('/open/chat/session/clear', { sessionId })
+  server.clock.now += MINUTE_MS
+  expect(await upload(anna)).toBe(0)
 })
 
 test('a nearly full disk refuses uploads first, then other writes, but never logins and reads', async () => {

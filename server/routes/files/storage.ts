@@ -17,6 +17,7 @@ import { verifyUploadPolicy } from '../../services/files/uploadPolicy'
 import { defaultCover, renditionOf } from '../../services/files/renditions'
 
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
+const CACHE_AN_HOUR = 'public, max-age=3600'
 
 /**
  * The object store: "/upload" accepts files with a signed policy, "/files" serves them. Its replies don't have the
@@ -35,7 +36,7 @@ export const storageRoutes: Routes = (app, context) => {
       if (!key.endsWith('_cover.jpg')) return reply.callNotFound()
       return reply
         .type('image/jpeg')
-        .header('cache-control', 'public, max-age=3600')
+        .header('cache-control', CACHE_AN_HOUR)
         .send(await defaultCover())
     }
     if (file.private && !isSignatureValid(context, key, number(request, 'e'), text(request, 's')))
@@ -43,14 +44,19 @@ export const storageRoutes: Routes = (app, context) => {
 
     const path = await pathOf(context, key)
     if (!path) return reply.callNotFound()
-    const renditionPath = await renditionOf(context, file, rawText(request, 'x-oss-process'))
+    const isOpen = (): boolean => !request.raw.socket.destroyed
+    const rendition = await renditionOf(context, file, rawText(request, 'x-oss-process'), isOpen)
     const headers: Record<string, string> = {
-      'content-type': mimeOf(renditionPath),
-      'cache-control': file.private ? 'private, no-store' : CACHE_FOREVER,
+      'content-type': mimeOf(rendition.path),
+      'cache-control': file.private
+        ? 'private, no-store'
+        : rendition.isFallback
+          ? CACHE_AN_HOUR
+          : CACHE_FOREVER,
     }
     if (file.kind === 'file')
       headers['content-disposition'] = `attachment; filename*=UTF-8''${encodeURIComponent(file.name || key)}`
-    return sendFile(request, reply, renditionPath, headers)
+    return sendFile(request, reply, rendition.path, headers)
   })
 }
 

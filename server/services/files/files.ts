@@ -12,9 +12,10 @@ import { fail, ApiError } from '../../http/reply'
 import { videoSeconds } from './videoDuration'
 import { extensionOf, type FileKind, matchesType, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { withImageWorker, type Size } from './imageWorkers'
-import { MAX_PIXELS, renditionsFolder } from './renditions'
+import { MAX_PIXELS } from './renditions'
 import { refuseOverQuota, quotaLeft, enforceQuota } from './storageQuota'
 import { stripLocation } from './stripLocation'
+import { removeUnseenFiles } from './forgottenFiles'
 import { constantTimeEqual, signature } from '../secrets'
 
 /** Enough for ten posts with all their images. */
@@ -67,6 +68,8 @@ export async function receiveUpload(
       }
       const target = targetOf(fields)
       context.rateLimiter.consume('upload', target.userId, UPLOADS_PER_MINUTE)
+      if (quotaLeft(context, target.userId) < SIZE_LIMITS[target.kind])
+        await removeUnseenFiles(context, target.userId)
       const sent = enforceQuota(context, target.userId, part.file)
       const written = await writeToDisk(sent, path, SIZE_LIMITS[target.kind])
       upload = { target, name: part.filename ?? '', ...written }
@@ -246,14 +249,6 @@ export async function pathOf({ filesDir, makeFile }: Context, key: string): Prom
   const path = join(filesDir, key)
   if (!existsSync(path)) await makeFile(path)
   return existsSync(path) ? path : undefined
-}
-
-/** Deletes a user's file with its resized copies. Files of other users stay. */
-export async function removeFile(context: Context, userId: number, key: string): Promise<void> {
-  context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)
-  if (findFile(context, key)) return
-  await rm(join(context.filesDir, key), { force: true })
-  await rm(renditionsFolder(context, key), { recursive: true, force: true })
 }
 
 /** Signed URL: opens a private file for ten minutes. */

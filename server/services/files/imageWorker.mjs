@@ -44,7 +44,7 @@ function limitTime(seconds) {
     const { user, system } = process.cpuUsage(cpuBefore)
     const cpuSeconds = (user + system) / 1e6
     const elapsedSeconds = (performance.now() - startMs) / 1e3
-    if (cpuSeconds > seconds || elapsedSeconds > 20 * seconds) killSelf()
+    if (cpuSeconds > seconds || elapsedSeconds > 20 * seconds) process.send({ isTimeout: true }, killSelf)
   }, 100)
 }
 

@@ -14,18 +14,23 @@ const SERVER = `
   const { SLOW_IMAGE } = process.env
   const measure = (owner, path) => withImageWorker(owner, (measureOrResize) => measureOrResize({ path }))
   const resize = (owner, path) =>
-    withCopyWorker(owner, (measureOrResize) => measureOrResize({ path, copy: { to: '/dev/null', maxPixels: 1, width: 1 } }))`
+    withCopyWorker(owner, (measureOrResize) => measureOrResize({ path, copy: { to: '/dev/null', maxPixels: 1e8, width: 1 } }))`
 
 test.each([
-  ['one image that takes long to measure', 'measure(1, SLOW_IMAGE)'],
-  ['many copies that take long', 'for (const owner of [1, 1, 1, 2, 3]) resize(owner, SLOW_IMAGE)'],
-])('%s: other images are measured, and the workers end when the server is killed', async (_what, begin) => {
+  ['one image that takes long to measure', 'measure(1, SLOW_IMAGE)', 'measure'],
+  [
+    'many images that take long to measure',
+    'for (const owner of [1, 2, 3]) measure(owner, SLOW_IMAGE)',
+    'resize',
+  ],
+  ['many copies that take long', 'for (const owner of [1, 1, 1, 2, 3]) resize(owner, SLOW_IMAGE)', 'measure'],
+])("%s: the others don't wait, and the workers end when the server is killed", async (_what, begin, task) => {
   const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const SLOW_IMAGE = join(folder, 'a.jpg')
   execFileSync('mkfifo', [SLOW_IMAGE]) // nothing is ever written to this pipe
   const settle = 'for (let i = 0; i < 9; i++) await new Promise(setImmediate)' // lets the tasks start
-  const program = `${SERVER}\n${begin}\n${settle}\nconsole.log((await measure(4, 'docs/app.jpg')).width)`
+  const program = `${SERVER}\n${begin}\n${settle}\nconsole.log((await ${task}(4, 'docs/app.jpg')).width)`
   const server = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', program], {
     env: { ...process.env, SLOW_IMAGE },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -52,5 +57,5 @@ test('a worker that uses too much memory is replaced, and every queued image is 
   await expect.poll(endedWorkers).toBe(6)
   MAX_WORKER_MEMORY.bytes = Infinity
   await measureAll()
-  expect(vi.mocked(fork)).toHaveBeenCalledTimes(6 + 3)
+  expect(vi.mocked(fork)).toHaveBeenCalledTimes(6 + 2)
 })

@@ -15,11 +15,11 @@ interface Task {
   copy?: Partial<Size> & { to: string; maxPixels: number }
 }
 
-/**
- * Returns the displayed size of an image or of its new copy, or {} if it is unreadable. Fails after a
- * timeout.
- */
-type MeasureOrResize = (task: Task) => Promise<Partial<Size>>
+/** Returns the displayed size of an image or of its new copy, or {} if it is unreadable. */
+export type MeasureOrResize = (task: Task) => Promise<Partial<Size>>
+
+/** The image takes too long, so it may be made to block its decoder. Trying again won't help. */
+export class ImageTimeout extends Error {}
 
 /** Timeout in CPU seconds. A slow machine measures the largest photo in 0.1 s and resizes it in 7 s. */
 export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
@@ -29,58 +29,74 @@ export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
  */
 export const MAX_WORKER_MEMORY = { bytes: 300_000_000 }
 
-/** Process pool. A slot starts its worker when it needs one, and keeps it. */
-const slots: { worker?: ChildProcess }[] = [{}, {}, {}]
-const queue = new FairQueue(slots.length)
-
-/** Resizing takes seconds. It leaves one slot free, so that uploads can be measured at once. */
-const copyQueue = new FairQueue(slots.length - 1)
+interface WorkerSlot {
+  worker?: ChildProcess
+}
 
 /**
- * Runs `work` with a worker process from the pool: some images are made to block or crash their decoder,
- * which then doesn't affect the server. The owner whose images have taken the least time goes next.
+ * Process pool: some images are made to block or crash their decoder, which then doesn't affect the server. The owner
+ * whose images have taken the least time goes next.
  */
-export async function withImageWorker<Result>(
-  owner: number,
-  work: (measureOrResize: MeasureOrResize) => Promise<Result>,
-): Promise<Result> {
-  const release = await queue.acquire(owner)
-  const slot = slots.pop()!
-  try {
-    return await work(async (task) => {
-      const worker = (slot.worker ??= startWorker(slot))
-      worker.send({ ...task, seconds: task.copy ? MAX_CPU_SECONDS.copy : MAX_CPU_SECONDS.measure })
-      const [{ memory, ...size }] = await once(worker, 'message')
-      if (memory > MAX_WORKER_MEMORY.bytes) {
-        slot.worker = startWorker(slot)
-        worker.kill()
-      }
-      return size
-    })
-  } finally {
-    slots.push(slot)
-    release()
+class WorkerPool {
+  /** A slot starts its worker when it needs one, and keeps it. */
+  private readonly slots: WorkerSlot[]
+  private readonly queue: FairQueue
+
+  constructor(size: number) {
+    this.slots = Array.from({ length: size }, () => ({}))
+    this.queue = new FairQueue(size)
+  }
+
+  /** Starts the workers in advance, so that the first requests don't wait for them. */
+  start(): void {
+    for (const slot of this.slots) slot.worker ??= startWorker(slot)
+  }
+
+  async run<Result>(
+    owner: number,
+    work: (measureOrResize: MeasureOrResize) => Promise<Result>,
+  ): Promise<Result> {
+    const release = await this.queue.acquire(owner)
+    const slot = this.slots.pop()!
+    try {
+      return await work((task) => runTask(slot, task))
+    } finally {
+      this.slots.push(slot)
+      release()
+    }
   }
 }
 
-/** `withImageWorker` for resizing. */
-export async function withCopyWorker<Result>(
-  owner: number,
-  work: (measureOrResize: MeasureOrResize) => Promise<Result>,
-): Promise<Result> {
-  const release = await copyQueue.acquire(owner)
-  return withImageWorker(owner, work).finally(release)
+async function runTask(slot: WorkerSlot, task: Task): Promise<Partial<Size>> {
+  const worker = (slot.worker ??= startWorker(slot))
+  worker.send({ ...task, seconds: task.copy ? MAX_CPU_SECONDS.copy : MAX_CPU_SECONDS.measure })
+  const [{ memory, isTimeout, ...size }] = await once(worker, 'message')
+  if (isTimeout || memory > MAX_WORKER_MEMORY.bytes) {
+    slot.worker = startWorker(slot)
+    worker.kill('SIGKILL')
+  }
+  if (isTimeout) throw new ImageTimeout('The image takes too long.')
+  return size
 }
 
-/** Starts the workers in advance, so that the first requests don't wait for them. */
+/** Resizing takes seconds, and measuring must not wait for it: an upload ends with it. So each has its own workers. */
+const measuring = new WorkerPool(2)
+const resizing = new WorkerPool(2)
+
+/** Runs `work` with a worker process that measures images. */
+export const withImageWorker: WorkerPool['run'] = (owner, work) => measuring.run(owner, work)
+
+/** Runs `work` with a worker process that resizes images. */
+export const withCopyWorker: WorkerPool['run'] = (owner, work) => resizing.run(owner, work)
+
 export function startImageWorkers(): void {
-  for (const slot of slots) slot.worker ??= startWorker(slot)
+  for (const pool of [measuring, resizing]) pool.start()
 }
 
 /** Read at the start: an update may change or move the file while this server runs, and needs new workers. */
 const WORKER_CODE = readFileSync(new URL('./imageWorker.mjs', import.meta.url), 'utf8')
 
-function startWorker(slot: { worker?: ChildProcess }): ChildProcess {
+function startWorker(slot: WorkerSlot): ChildProcess {
   // `node --watch` sets this variable. The worker would then send messages that aren't results.
   const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
   const worker = fork('imageWorker', { execArgv: ['--input-type=module', '--eval', WORKER_CODE], env })

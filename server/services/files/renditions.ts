@@ -1,9 +1,10 @@
-import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
-import { withCopyWorker, type Size } from './imageWorkers'
+import { ImageTimeout, type MeasureOrResize, type Size, withCopyWorker } from './imageWorkers'
+import { addToCache, findCached, renditionsFolder } from './renditionCache'
 import { isDiskFull } from './storageQuota'
 import { randomToken } from '../secrets'
 
@@ -15,72 +16,113 @@ export const MAX_PIXELS = 50_000_000
 
 const RESIZABLE = /\.(jpe?g|png|webp)$/
 
-/** Folder of an image's resized copies. */
-export const renditionsFolder = ({ filesDir }: Context, key: string): string => join(filesDir, 'smaller', key)
+export interface Rendition {
+  path: string
+  /** The original, because there is no copy right now. A later request may get one. */
+  isFallback?: boolean
+}
 
 /**
- * The file for a request such as "image/resize,w_300/quality,q_85" (or "h_300"): a resized copy, which is
- * created once, or the original.
+ * The file for a request such as "image/resize,w_300/quality,q_85" (or "h_300"): a resized copy, which is created when
+ * first requested, or the original. No copy is made for clients that have all disconnected (`isOpen`) before its turn.
  */
 export async function renditionOf(
   context: Context,
   { key, user_id: owner }: { key: string; user_id: number },
   process: string,
-): Promise<string> {
+  isOpen: () => boolean = () => true,
+): Promise<Rendition> {
   const original = join(context.filesDir, key)
   const [, side, size] = /^image\/resize,([wh])_(\d{1,5})\b/.exec(process) ?? []
-  if (!side || !RESIZABLE.test(key)) return original
+  if (!side || !RESIZABLE.test(key)) return { path: original }
 
   const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
   const path = join(renditionsFolder(context, key), `${side}${pixels}.webp`)
-  if (existsSync(path)) return path
-  if (isDiskFull(context) || unreadable.has(original)) return original
+  if (findCached(path)) return { path }
+  if (isDiskFull(context) || isUnreadable(context, original)) return { path: original, isFallback: true }
 
-  const running =
-    inProgress.get(path) ??
-    makeRendition(context, original, path, owner, { [side === 'w' ? 'width' : 'height']: pixels })
-  inProgress.set(path, running)
-  return running.finally(() => inProgress.delete(path))
+  const task = inProgress.get(path) ?? startTask(context, original, path, owner, side, pixels)
+  task.clients.push(isOpen)
+  return (await task.isMade) ? { path } : { path: original, isFallback: true }
+}
+
+interface Task {
+  /** Whether the clients that have requested the copy are still connected. */
+  clients: (() => boolean)[]
+  isMade: Promise<boolean>
 }
 
 /** Copies that are being created, by path: simultaneous requests share one task. */
-const inProgress = new Map<string, Promise<string>>()
+const inProgress = new Map<string, Task>()
 
-/** Images that can't be resized: further requests get the original at once. */
-const unreadable = new Set<string>()
-const MAX_UNREADABLE = 10_000
-
-/** Creates a resized copy and returns its path, or the original's if this fails or takes too long. */
-const makeRendition = (
-  { tempDir }: Context,
+function startTask(
+  context: Context,
   original: string,
   path: string,
   owner: number,
-  size: Partial<Size>,
-): Promise<string> =>
-  withCopyWorker(owner, async (measureOrResize) => {
-    if (unreadable.has(original)) return original
-    const to = join(tempDir, randomToken())
-    try {
-      await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
-      const { width } = await measureOrResize({
-        path: original,
-        copy: { ...size, to, maxPixels: MAX_PIXELS },
-      })
-      if (!width) return markUnreadable(original)
-      await rename(to, path) // fails if the original and its copies were deleted meanwhile
-      return path
-    } catch {
-      return markUnreadable(original)
-    } finally {
-      await rm(to, { force: true })
-    }
-  })
+  side: string,
+  pixels: number,
+): Task {
+  const clients: Task['clients'] = []
+  const size = { [side === 'w' ? 'width' : 'height']: pixels }
+  const isMade = withCopyWorker(owner, async (measureOrResize) => {
+    if (isUnreadable(context, original) || !clients.some((isOpen) => isOpen())) return false
+    return makeRendition(context, measureOrResize, { original, path, size })
+  }).finally(() => inProgress.delete(path))
+  const task = { clients, isMade }
+  inProgress.set(path, task)
+  return task
+}
 
-function markUnreadable(original: string): string {
+interface Copy {
+  original: string
+  path: string
+  size: Partial<Size>
+}
+
+/** Creates a resized copy. Returns false if that fails or takes too long. */
+async function makeRendition(
+  context: Context,
+  measureOrResize: MeasureOrResize,
+  { original, path, size }: Copy,
+): Promise<boolean> {
+  const { tempDir } = context
+  const to = join(tempDir, randomToken())
+  const task = { path: original, copy: { ...size, to, maxPixels: MAX_PIXELS } }
+  try {
+    await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
+    const { width } = await measureOrResize(task).catch((error) => {
+      if (error instanceof ImageTimeout) throw error
+      return measureOrResize(task) // the process was ended, perhaps because the machine ran out of memory
+    })
+    if (!width) return markUnreadable(context, original, UNREADABLE_MS.damaged)
+    await rename(to, path) // fails if the original and its copies were deleted meanwhile
+    addToCache(context, path)
+    return true
+  } catch (error) {
+    const isTimeout = error instanceof ImageTimeout
+    return markUnreadable(context, original, isTimeout ? UNREADABLE_MS.timeout : UNREADABLE_MS.killed)
+  } finally {
+    await rm(to, { force: true })
+  }
+}
+
+/**
+ * How long requests get the original at once. Only an image that takes too long never gets another chance: a full disk
+ * may also make one look damaged, and a process may be killed because the machine runs out of memory.
+ */
+const UNREADABLE_MS = { timeout: Infinity, damaged: HOUR_MS, killed: 5 * MINUTE_MS }
+const MAX_UNREADABLE = 10_000
+
+/** Images that can't be resized, with the time of the next attempt. */
+const unreadable = new Map<string, number>()
+
+const isUnreadable = ({ now }: Context, original: string): boolean => (unreadable.get(original) ?? 0) > now()
+
+function markUnreadable({ now }: Context, original: string, ms: number): false {
   if (unreadable.size >= MAX_UNREADABLE) unreadable.clear()
-  unreadable.add(original)
-  return original
+  unreadable.set(original, now() + ms)
+  return false
 }
 
 let cover: Promise<Buffer> | undefined

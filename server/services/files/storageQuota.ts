@@ -40,7 +40,7 @@ function refuseForDisk({ freeBytes }: Context): never {
 export const quotaLeft = ({ db }: Context, userId: number): number =>
   settings.userSpaceMb * MB - db.value('SELECT ifnull(sum(size), 0) FROM files WHERE user_id = ?', userId)!
 
-export const refuseOverQuota = (): never => fail(NO_SPACE, '空间已满，删除一些作品后再试')
+export const refuseOverQuota = (): never => fail(NO_SPACE, '空间已满，删除一些作品或聊天记录后再试')
 
 /** Passes an upload on while the disk and the user's quota have room for all their running uploads. */
 export async function* enforceQuota(

@@ -40,28 +40,28 @@ export function handleMissingUpload(error: unknown): never {
   throw error
 }
 
-/** Uploads a resized copy of a picture, once, and returns its object key. */
-export function uploadPicture(path: string, tries = 1): Promise<string> {
+/** Uploads a resized copy of a picture by `send`, once, and returns its object key. */
+export function uploadPicture(path: string, tries = 1, send = fileApi.uploadImage): Promise<string> {
   const known = uploads.get(path)
   if (known) return known
 
   const key = smallerCopy(path)
     .catch(() => path)
-    .then((copy) => upload(copy, tries))
+    .then((copy) => upload(copy, tries, send))
   uploads.set(path, key)
   key.catch(() => uploads.delete(path))
   return key
 }
 
-async function upload(path: string, tries: number): Promise<string> {
+async function upload(path: string, tries: number, send: typeof fileApi.uploadImage): Promise<string> {
   try {
-    const { data } = await fileApi.uploadImage(path)
+    const { data } = await send(path)
     const uploaded = data?.src || data?.url
     if (!uploaded) throw new Error('no path in the reply')
     return stripStaticHost(uploaded)
   } catch (error) {
     if (tries <= 1) throw error
-    return upload(path, tries - 1)
+    return upload(path, tries - 1, send)
   }
 }
 
