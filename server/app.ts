@@ -15,7 +15,7 @@ import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
 import { deleteExpiredAnswers } from './http/idempotency'
-import { replayAnswers } from './http/replay'
+import { replayAnswers, storeAnswers } from './http/replay'
 import { ApiError, RawReply } from './http/reply'
 import { queueRequests } from './http/fairQueue'
 import { routes } from './routes'
@@ -28,6 +28,7 @@ import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
 import { removeOldDocuments } from './services/accounts/documentPhotos'
 import { deleteExpiredLogins } from './services/accounts/expiredLogins'
+import { deleteOldEvents } from './services/creator/oldEvents'
 import { removeForgottenFiles } from './services/files/forgottenFiles'
 import { limitCache } from './services/files/renditionCache'
 import { isDiskFull } from './services/files/storageQuota'
@@ -113,12 +114,13 @@ export async function prepareServer(options: ServerOptions): Promise<PreparedSer
   if (settings.appOrigin) allowCors(app, settings.appOrigin)
   rememberOrigins(app)
   resolveLogins(app, context)
+  storeAnswers(app, context)
   enforceRateLimits(app, context)
   queueRequests(app)
   handleErrors(app)
   await app.register(async (scope) => {
     wrapReplies(scope)
-    replayAnswers(scope, context)
+    replayAnswers(scope)
     compressReplies(scope)
     for (const add of routes) add(scope, context)
   })
@@ -179,11 +181,11 @@ function startBackgroundJobs(context: Context): () => void {
     every(HOUR_MS, function analyze({ db }) {
       db.analyze()
     }),
-    every(DAY_MS, cleanUpFiles),
+    every(DAY_MS, cleanUp),
   ]
   resumeDeletions(context)
   renewSearchIndexes(context.db).catch(logUnlessClosed(context, 'Search indexes could not be renewed:'))
-  cleanUpFiles(context)
+  cleanUp(context)
   inspectStoredVideos(context).catch(logUnlessClosed(context, 'Stored videos could not be inspected:'))
   return () => timers.forEach(clearInterval)
 }
@@ -196,11 +198,12 @@ function resumeDeletions(context: Context): void {
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 
-/** Deletes forgotten uploads, and the oldest smaller copies if they have become too many. */
-function cleanUpFiles(context: Context): void {
-  removeForgottenFiles(context)
+/** Deletes what is no longer needed: old events, forgotten uploads, and smaller copies beyond their limit. */
+function cleanUp(context: Context): void {
+  deleteOldEvents(context)
+    .then(() => removeForgottenFiles(context))
     .then(() => limitCache(context))
-    .catch(logUnlessClosed(context, 'Unused files could not be deleted:'))
+    .catch(logUnlessClosed(context, 'Old data could not be deleted:'))
 }
 
 /** Logs errors of background work, unless the server was closed meanwhile. */
@@ -233,7 +236,7 @@ function allowCors(app: FastifyInstance, origin: string): void {
     reply.headers({
       'access-control-allow-origin': origin,
       'access-control-allow-credentials': 'true',
-      'access-control-expose-headers': 'date',
+      'access-control-expose-headers': 'date, knows-idempotency-key',
     })
     if (request.method !== 'OPTIONS') return
     return reply

@@ -47,6 +47,7 @@ export function enforceRateLimits(app: FastifyInstance, context: Context): void 
     const { url, config, bodyLimit } = request.routeOptions
     const isRead = READS.includes(request.method)
     if (bodyLimit > DEFAULT_BODY_LIMIT) requireUser(request)
+    if (!isRead && app.storedAnswers.find(request)) return // repeated after a lost reply: it costs nothing
     if (!isRead && !url?.startsWith('/open/auth/')) requireFreeDisk(context)
     const max = config.perMinute ?? (isRead ? Infinity : WRITES_PER_MINUTE)
     if (!url || max === Infinity) return

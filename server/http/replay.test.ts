@@ -71,6 +71,16 @@ test('an answer is replayed for two minutes, only to its sender and for the same
   expect(shares()).toBe(4)
 })
 
+test('a repeated write gets its answer although the rate limit is reached or the disk is full', async () => {
+  const { disk, send } = await startWithSender()
+  const create = (key: string) => send('/open/chat/group', { name: '茶友' }, key)
+  const first = await create('0')
+  for (let i = 1; i < 10; i++) await create(`${i}`)
+  expect([await create('0'), (await create('10')).code]).toEqual([first, 429])
+  disk.free = 0
+  expect([await create('0'), (await create('10')).code]).toEqual([first, 507])
+})
+
 test('a refusal is not stored, so a flood of refused requests fills no memory', async () => {
   const { me, lordid, send, context } = await startWithSender()
   const share = async () => (await send('/open/interaction/share', { lordid: lordid + 1 })).code

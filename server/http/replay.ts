@@ -1,10 +1,50 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../context'
 import { sha256 } from '../services/secrets'
 
-/** How long an answer is kept. The app repeats a request as soon as the first try has failed, after 30 s at most. */
+declare module 'fastify' {
+  interface FastifyInstance {
+    storedAnswers: StoredAnswers
+  }
+}
+
+/**
+ * How long an answer is kept. The app only repeats a request in the first minute, since a later one would run again:
+ * clearing a chat would also delete what has arrived meanwhile.
+ */
 const ANSWER_TTL_MS = 2 * MINUTE_MS
+
+/** Answers to writes, by sender, URL and `Idempotency-Key`. */
+class StoredAnswers {
+  private readonly answers = new Map<string, { answer: Promise<unknown>; at: number }>() // oldest first
+
+  constructor(private readonly now: () => number) {}
+
+  /** The answer to an earlier request that this one repeats. It may still be pending. */
+  find(request: FastifyRequest): Promise<unknown> | undefined {
+    for (const [hash, { at }] of this.answers) {
+      if (at > this.now() - ANSWER_TTL_MS) break
+      this.answers.delete(hash)
+    }
+    return this.answers.get(hashOf(request))?.answer
+  }
+
+  add(request: FastifyRequest, answer: Promise<unknown>): void {
+    const hash = hashOf(request)
+    this.answers.set(hash, { answer, at: this.now() })
+    answer.catch(() => this.answers.delete(hash))
+  }
+}
+
+const hashOf = ({ headers, url }: FastifyRequest): string =>
+  sha256(JSON.stringify([headers.authorization, url, headers['idempotency-key']]))
+
+/** Tells apps that they may repeat a write. Older servers would run it twice. */
+export function storeAnswers(app: FastifyInstance, { now }: Pick<Context, 'now'>): void {
+  app.decorate('storedAnswers', new StoredAnswers(now))
+  app.addHook('onRequest', async (_request, reply) => void reply.header('knows-idempotency-key', '1'))
+}
 
 /**
  * Idempotency for all writes: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
@@ -12,27 +52,18 @@ const ANSWER_TTL_MS = 2 * MINUTE_MS
  * memory, since some contain a login token; refusals aren't kept, since a flood of them would fill it. For requests
  * that are repeated hours later, see `idempotent`.
  */
-export function replayAnswers(app: FastifyInstance, { now }: Pick<Context, 'now'>): void {
-  const answers = new Map<string, { answer: unknown; at: number }>() // oldest first
-
+export function replayAnswers(app: FastifyInstance): void {
+  const { storedAnswers } = app
   app.addHook('onRoute', (route) => {
     if (route.method === 'GET' || route.method === 'HEAD') return
     const handler = route.handler
     route.handler = function (request, reply) {
-      const { authorization, 'idempotency-key': key } = request.headers
-      if (!key) return handler.call(this, request, reply)
-
-      for (const [hash, { at }] of answers) {
-        if (at > now() - ANSWER_TTL_MS) break
-        answers.delete(hash)
-      }
-      const requestHash = sha256(JSON.stringify([authorization, request.url, key]))
-      const stored = answers.get(requestHash)
-      if (stored) return stored.answer
+      if (!request.headers['idempotency-key']) return handler.call(this, request, reply)
+      const stored = storedAnswers.find(request)
+      if (stored) return stored
 
       const answer = Promise.resolve(handler.call(this, request, reply))
-      answers.set(requestHash, { answer, at: now() })
-      answer.catch(() => answers.delete(requestHash))
+      storedAnswers.add(request, answer)
       return answer
     }
   })

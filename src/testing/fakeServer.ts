@@ -64,7 +64,7 @@ export function fakeServer(answer: (request: SeenRequest) => Answer | Promise<An
       if (reply === 'no reply') return this.onerror?.()
 
       this.status = reply.status ?? 200
-      this.replyHeaders = reply.headers ?? {}
+      this.replyHeaders = reply.headers ?? { 'knows-idempotency-key': '1' }
       this.response = typeof reply.body === 'string' ? reply.body : JSON.stringify(reply.body ?? '')
       this.onload?.()
     }

@@ -4,6 +4,7 @@ import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { sendBusinessCard } from './card'
 import { setToken } from './login/session'
 import { privacy } from './privacy'
+import { http } from './request'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -12,8 +13,9 @@ beforeEach(() => {
 })
 
 test('a retry after a lost reply counts as sent, a card sent earlier as a duplicate', async () => {
-  const replies = ['no reply' as const, ok()]
+  const replies = [ok(), 'no reply' as const, ok()]
   fakeServer(() => replies.shift() ?? refused(409, '您已向该用户递出过名片'))
+  await http.get('/any') // writes are only retried once the server has replied
   expect(await sendBusinessCard(2)).toMatchObject({ ok: true, duplicate: false })
   expect(await sendBusinessCard(2)).toMatchObject({ ok: true, duplicate: true })
 })

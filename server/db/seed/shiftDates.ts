@@ -40,6 +40,12 @@ export function recordDemoData({ db, now }: Context): void {
 
 export const hasDemoAccounts = (context: Context): boolean => config(context, 'demo') !== undefined
 
+/** Whether the demo data is still moved to the current date: no user has signed up yet. */
+export function isShifted(context: Context): boolean {
+  const record = config<DemoRecord | null>(context, 'demo')
+  return Boolean(record) && !context.db.value('SELECT 1 FROM users WHERE id > ?', record!.lastUser)
+}
+
 /**
  * Moves the demo data to the current date, so that it always has as many recent posts and upcoming events as on its
  * first day. Rows that users wrote or changed keep their dates, like those around them. Returns false once a user has
@@ -50,7 +56,7 @@ export function shiftDemoData(context: Context): boolean {
   const record = config<DemoRecord | null>(context, 'demo')
   const days = record ? Math.floor((now() - record.at) / DAY_MS) : 0
   if (!record || days < 1) return true
-  if (db.value('SELECT 1 FROM users WHERE id > ?', record.lastUser)) return false
+  if (!isShifted(context)) return false
 
   const ms = days * DAY_MS
   db.transaction(() => {

@@ -25,6 +25,7 @@ interface FileUse {
   key: string
   user_id: number
   kind: string
+  private: number
   may_be_sticker: number
   was_used: number
   unused_since: number | null
@@ -55,8 +56,8 @@ export async function removeForgottenFiles(context: Context): Promise<void> {
 }
 
 /** Stickers in chats are only stored on their user's phone, also before they are first sent. */
-const mayBeNewSticker = ({ kind, may_be_sticker, was_used }: FileUse): boolean =>
-  kind === 'image' && may_be_sticker === 1 && !was_used
+const mayBeNewSticker = (file: FileUse): boolean =>
+  file.kind === 'image' && file.may_be_sticker === 1 && !file.private && !file.was_used
 
 const isForgotten = ({ now }: Context, { was_used, unused_since }: FileUse): boolean =>
   unused_since !== null && unused_since <= now() - (was_used ? KEPT_MS.replaced : KEPT_MS.neverUsed)

@@ -85,8 +85,9 @@ test('after a lost reply, a changed form is still sent with the same clientId; t
 
 test('a lost reply is retried without an error message', async () => {
   privacy.markAgreed()
-  const replies = ['no reply' as const, ok()]
+  const replies = [ok(), 'no reply' as const, ok()]
   fakeServer(() => replies.shift()!)
+  await http.get('/any') // writes are only retried once the server has replied
   hasArrived.mockResolvedValue(true)
   await mount(Form).vm.draft!.send('a', (clientId) => http.post('/order', { clientId }))
   expect(replies).toEqual([])

@@ -3,6 +3,7 @@ import { fakeServer, ok } from '@/testing/fakeServer'
 import { HOUR_MS } from '#shared/durations'
 import { privacy } from '../privacy'
 import { setUserInfo } from '../login/session'
+import { http } from '.'
 import { postOnce, sendWithClientId } from './idempotency'
 
 beforeEach(() => {
@@ -12,6 +13,8 @@ beforeEach(() => {
 })
 
 test('a write keeps its `clientId` until it succeeds, and an equal one after that gets a new one', async () => {
+  fakeServer(() => ok())
+  await http.get('/any') // the server may now be sent a write twice
   const ids: (string | null)[] = []
   let online = false
   fakeServer((request) => {

@@ -7,7 +7,7 @@ import { randomId } from '../randomId'
 import { http } from './index'
 import type { ApiResponse, RequestOptions } from './types'
 
-/** How long the server remembers a `clientId`. */
+/** How long the server remembers a `clientId`, at least: the first try may not have arrived. */
 const CLIENT_ID_TTL_MS = DAY_MS
 
 /** The `clientId` (`name`) of each unconfirmed write, by a hash of its content. */
@@ -24,8 +24,9 @@ export async function sendWithClientId<Reply>(
 ): Promise<Reply> {
   const text = JSON.stringify(content)
   const key = `${textHash(text)}_${text.length}` // a hash, because the text may contain personal data
-  const usedId = pendingWrites()[key]?.name ?? clientId
-  storePendingWrites({ ...pendingWrites(), [key]: { name: usedId, at: Date.now() } })
+  const write = pendingWrites()[key] ?? { name: clientId, at: Date.now() }
+  const usedId = write.name
+  storePendingWrites({ ...pendingWrites(), [key]: write })
   const reply = await send(usedId)
   storePendingWrites(
     Object.fromEntries(Object.entries(pendingWrites()).filter(([, { name }]) => name !== usedId)),

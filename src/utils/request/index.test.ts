@@ -245,12 +245,34 @@ test.each([
   { what: 'a read', send: () => http.get('/list'), count: 1 },
   { what: 'a background write', send: () => http.post('/seen', {}, { background: true }), count: 1 },
   { what: 'a write without a network', send: () => http.post('/close'), isOnline: false, count: 1 },
-])('$what is sent $count times', async ({ send, isOnline = true, count }) => {
+  {
+    what: 'a write on a phone that slept meanwhile',
+    send: () => http.post('/clear'),
+    sleepMs: HOUR_MS,
+    count: 1,
+  },
+])('$what is sent $count times', async ({ send, isOnline = true, sleepMs = 0, count }) => {
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline)
-  const seen = fakeServer(() => 'no reply')
+  const seen = fakeServer(() => {
+    vi.setSystemTime(Date.now() + sleepMs)
+    return 'no reply'
+  })
   await expect(send()).rejects.toThrow('no reply')
   expect(seen).toHaveLength(count)
   onLine.mockRestore()
+})
+
+test("a write isn't retried before the server has said that it knows idempotency keys", async () => {
+  vi.resetModules()
+  const { http: client } = await import('.')
+  const seen = fakeServer(({ path }) =>
+    path === '/write' ? 'no reply' : { ...ok(), headers: path === '/old' ? {} : undefined },
+  )
+  for (const path of ['/old', '/new']) {
+    await client.get(path)
+    await client.post('/write').catch(() => {})
+  }
+  expect(seen.map(({ path }) => path)).toEqual(['/old', '/write', '/new', '/write', '/write'])
 })
 
 async function requestsOf(call: () => Promise<unknown>) {

@@ -24,9 +24,17 @@ type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 const REQUEST_TIMEOUT_MS = 30000
 /** Timeout of the retry. It is short, because the user has already waited for the first try. */
 const RETRY_TIMEOUT_MS = 8000
+/**
+ * A write is only retried so soon after its first try. The server stores the answer for two minutes, and a phone that
+ * has slept notices the failure much later.
+ */
+const RETRY_WITHIN_MS = 60_000
 const MAX_LOGGED_CHARACTERS = 300
 
 const inFlight = new Map<string, Promise<ApiResponse>>()
+
+/** Whether the server knows idempotency keys. An older one would run a retried write twice. */
+let knowsKeys = false
 
 /** Reads consent and token before the first `await`: they may be cleared right after the call, as with a logout. */
 async function call(
@@ -85,10 +93,12 @@ async function send(
     timeout: options.timeout || REQUEST_TIMEOUT_MS,
     credentials: true,
   }
+  const retryUntil = Date.now() + RETRY_WITHIN_MS
   let reply: network.HttpReply
   try {
     reply = await network.request(request).catch((failure) => {
-      if (method === 'GET' || options.background || !network.isConnected()) throw failure
+      const isRepeatable = method !== 'GET' && !options.background && knowsKeys && Date.now() < retryUntil
+      if (!isRepeatable || !network.isConnected()) throw failure
       // The first try may have arrived: with the same idempotency key, the write still runs only once.
       return network.request({ ...request, timeout: RETRY_TIMEOUT_MS })
     })
@@ -101,6 +111,7 @@ async function send(
 
   networkState.markOnline(page)
   noteServerTime(Date.parse(reply.headers.date ?? ''))
+  knowsKeys ||= 'knows-idempotency-key' in reply.headers
   logReply(sent, reply)
   return readReply(sent, reply)
 }
