@@ -59,13 +59,20 @@ class WorkerPool {
     const release = await this.queue.acquire(owner)
     const slot = this.slots.pop()!
     try {
-      return await work((task) => runTask(slot, task))
+      return await work((task) => runWithRetry(slot, task))
     } finally {
       this.slots.push(slot)
       release()
     }
   }
 }
+
+/** Tries again if the process was ended from outside, as when the machine runs out of memory. */
+const runWithRetry = (slot: WorkerSlot, task: Task): Promise<Partial<Size>> =>
+  runTask(slot, task).catch((error) => {
+    if (error instanceof ImageTimeout) throw error
+    return runTask(slot, task)
+  })
 
 async function runTask(slot: WorkerSlot, task: Task): Promise<Partial<Size>> {
   const worker = (slot.worker ??= startWorker(slot))

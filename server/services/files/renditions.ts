@@ -88,12 +88,11 @@ async function makeRendition(
 ): Promise<boolean> {
   const { tempDir } = context
   const to = join(tempDir, randomToken())
-  const task = { path: original, copy: { ...size, to, maxPixels: MAX_PIXELS } }
   try {
     await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
-    const { width } = await measureOrResize(task).catch((error) => {
-      if (error instanceof ImageTimeout) throw error
-      return measureOrResize(task) // the process was ended, perhaps because the machine ran out of memory
+    const { width } = await measureOrResize({
+      path: original,
+      copy: { ...size, to, maxPixels: MAX_PIXELS },
     })
     if (!width) return markUnreadable(context, original, UNREADABLE_MS.damaged)
     await rename(to, path) // fails if the original and its copies were deleted meanwhile
