@@ -38,6 +38,9 @@ const pattern = (parts: string): RegExp =>
 const MONTH_NAME = `\\b(${MONTHS.join('|')})[a-z]*\\.?`
 const MONTH_THEN_DAYS = pattern(`${MONTH_NAME} (\\d{1,2}) [-–—―−~〜] (\\d{1,2}),? (\\d{4})`)
 const DAYS_THEN_MONTH = pattern(`(?<!\\d)(\\d{1,2}) [-–—―−~〜] (\\d{1,2}) ${MONTH_NAME},? (\\d{4})`)
+const TWO_DAYS_WITH_MONTH = pattern(
+  `(?<!\\d)(\\d{1,2}) ${MONTH_NAME},? (\\d{4})? [-–—―−~〜] (\\d{1,2}) ${MONTH_NAME},? (\\d{4})`,
+)
 const TWO_MONTH_NAMES = pattern(`${MONTH_NAME} (\\d{1,2}) [-–—―−~〜] ${MONTH_NAME} (\\d{1,2}),? (\\d{4})`)
 const TWO_DATES = pattern('YEAR MONTH DAY TO YEAR MONTH DAY')
 const TWO_MONTHS = pattern('YEAR MONTH DAY TO MONTH DAY')
@@ -62,6 +65,10 @@ const NOTATIONS: [RegExp, (found: string[], years: Years) => [Day, Day, ...Guess
     DAYS_THEN_MONTH,
     ([d1, d2, month, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)],
   ],
+  [
+    TWO_DAYS_WITH_MONTH,
+    ([d1, m1, y1, d2, m2, y2]) => [dayOf(y1 ?? y2, monthOf(m1), d1), dayOf(y2, monthOf(m2), d2)],
+  ],
   [TWO_MONTH_NAMES, ([m1, d1, m2, d2, year]) => [dayOf(year, monthOf(m1), d1), dayOf(year, monthOf(m2), d2)]],
 ]
 
@@ -78,10 +85,17 @@ function guessYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [
   return [dayOf(year, m1, d1), dayOf(year, m2, d2), 'year']
 }
 
+/** Days on which stands are built up or taken down. */
+const SETUP_DAYS = /[^\n,;。]*(?:布展|撤展|搭建|拆展|进馆|进场|报到)[^\n,;。]*/g
+/** "原定于5月10日举办，延期至": what comes before the date that counts. */
+const FORMER_DAYS = /[^\n;。]*(?:延期|推迟|改期|顺延|调整|变更|改)(?:举办|举行)?(?:至|到|为|于)(?=\s*\d+\s*[年月./-])/g
+
 /** Finds a date range in a text. A single date is a range of one day. */
 export function readDateRange(text: string, years: Years): DateRange | undefined {
   const plain = text
     .replace(/\([^)]{0,30}\)/g, ' ')
+    .replace(FORMER_DAYS, ' ')
+    .replace(SETUP_DAYS, ' ')
     .replace(/\s+/g, ' ')
     .trim()
   for (const [notation, read] of NOTATIONS) {

@@ -165,6 +165,19 @@ test.each([
   { text: '日期：2025-08-01 到 2025-08-03', showtime: '2025-08-01 至 2025-08-03', warnings: [] },
   { text: '时间：5月10日至5月8日' },
   { text: '时间：2025年2月29日', warnings: [] },
+  { text: '30 March - 2 April 2027', showtime: '2027-03-30 至 2027-04-02', warnings: [] },
+  { text: '28 Dec 2026 – 3 Jan 2027', showtime: '2026-12-28 至 2027-01-03', warnings: [] },
+  {
+    text: '一、布展时间：2025年9月7日-9日\n二、展览时间：2025年9月10日-13日\n三、撤展时间：2025年9月13日-14日',
+    showtime: '2025-09-10 至 2025-09-13',
+  },
+  { text: '二、展览时间\n2025年9月10日-13日（9月8日-9日布展）', showtime: '2025-09-10 至 2025-09-13' },
+  { text: '布展：2025年9月8日-9日，展出：2025年9月10日-13日', showtime: '2025-09-10 至 2025-09-13' },
+  {
+    text: '原定于2025年5月10日-12日举办的展会，延期至2025年9月10日-12日举办',
+    showtime: '2025-09-10 至 2025-09-12',
+  },
+  { text: '时间：2025年5月10日-12日，场地调整为2号馆', showtime: '2025-05-10 至 2025-05-12' },
 ])('finds the dates $showtime in "$text"', ({ text, showtime, warnings }) => {
   const result = read(text)
   expect(result.showtime).toBe(showtime)
@@ -185,6 +198,8 @@ test.each([
   },
   { text: '观众同比增长30%', key: 'listener' },
   { text: '1500家中外企业参展', key: 'partner', value: '1500' },
+  { text: '汇聚来自20个国家和地区1500家企业', key: 'partner', value: '1500' },
+  { text: '参展商：20个国家和地区1500家企业', key: 'partner', value: '1500' },
   { text: '一年两届，每年一届', key: 'period', value: 'two' },
   { text: '每两年一届', key: 'period', value: 'one_two' },
   { text: ' \u200b\n', key: 'title' },

@@ -112,7 +112,11 @@ const normalized = (text: string): string =>
     .trim()
 
 const LABEL_KEYS = Object.keys(EXHIBITION_LABEL_SYNONYMS) as LabelKey[]
-const LABELLED = /^(?:\d+[.、)] *)?[【[]?([^:]{2,14})[】\]]?\s*:\s*(.+)$/
+/** "2. ", "二、" or "(二)" */
+const ITEM_NUMBER = '(?:\\(?(?:\\d+|[一二三四五六七八九十]{1,3})[.、)] *)?'
+const LABELLED = new RegExp(`^${ITEM_NUMBER}[【[]?([^:]{2,14})[】\\]]?\\s*:\\s*(.+)$`)
+/** A label alone, as a heading of the next line. */
+const HEADING = new RegExp(`^${ITEM_NUMBER}[【[]?([^:]{2,14}?)[】\\]]?\\s*:?$`)
 
 /** Groups lines such as "展会时间: 3月10日" by the field of their label. */
 function labelledLines(lines: string[]): Record<LabelKey, Entry[]> {
@@ -121,9 +125,15 @@ function labelledLines(lines: string[]): Record<LabelKey, Entry[]> {
     Entry[]
   >
   lines.forEach((line, i) => {
+    const next = lines[i + 1] ?? ''
     const [, name, value = ''] = LABELLED.exec(line) ?? []
     const key = name && keyOfLabel(name)
-    if (key && value.trim()) entries[key].push({ value: value.trim(), line, next: lines[i + 1] ?? '' })
+    if (key && value.trim()) entries[key].push({ value: value.trim(), line, next })
+
+    const heading = HEADING.exec(line)?.[1]
+    const headingKey = heading && keyOfLabel(heading)
+    const isHeading = headingKey && next && !LABELLED.test(next) && !HEADING.test(next)
+    if (isHeading) entries[headingKey].push({ value: next, line: next, next: lines[i + 2] ?? '' })
   })
   return entries
 }
@@ -258,10 +268,13 @@ function editionIn(entries: Entry[], text: string): AutoFillField | undefined {
   return edition ? fieldOf(String(edition), 0.8, source!) : undefined
 }
 
+/** "来自20个国家和地区": no number of companies or people. */
+const PLACES = /\d+\s*(?:多|余)?\s*个?(?:国家|地区|省|城市)(?:[和及、]地区)?/g
+
 /** Returns the first labelled amount. Amounts above `MAX_AMOUNT` are skipped with a warning. */
 function labelledAmount(entries: Entry[], name: string, warnings: string[]): AutoFillField | undefined {
   for (const { value, line } of entries) {
-    const amount = readAmount(value)
+    const amount = readAmount(value.replace(PLACES, ''))
     if (!amount) continue
     if (amount <= MAX_AMOUNT) return fieldOf(String(amount), 0.9, line)
     warnings.push(`${name}识别值 ${amount} 超出上限，已跳过`)
@@ -324,6 +337,7 @@ const EXHIBITORS: Counted = {
   patterns: [
     new RegExp(`(?:参展企业|参展商|展商)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)`, 'g'),
     new RegExp(`(?<!\\d)(${NUMBER}\\s*[亿万萬]?)\\s*[家个]\\s*${FILLER}{0,8}?(?:参展|展商)`, 'g'),
+    new RegExp(`(?<!\\d)(${NUMBER}\\s*[亿万萬]?)\\s*余?家\\s*(?:中外|国内外|海内外)?(?:企业|公司)`, 'g'),
   ],
 }
 
@@ -334,23 +348,24 @@ function countIn(
   warnings: string[],
 ): AutoFillField | undefined {
   const { name, patterns } = counted
+  const plain = text.replace(PLACES, '')
   // Percentages, and the numbers of list items such as "1.", aren't amounts.
   const isPercentage = ({ 0: source, index }: RegExpExecArray): boolean =>
-    /^\s*%/.test(text.slice(index + source.length, index + source.length + 9))
+    /^\s*%/.test(plain.slice(index + source.length, index + source.length + 9))
 
   const isListNumber = ({ 0: source, index }: RegExpExecArray): boolean =>
-    /^\d+ ?[.)]\D/.test(source) && /(^|\n) ?$/.test(text.slice(Math.max(0, index - 2), index))
+    /^\d+ ?[.)]\D/.test(source) && /(^|\n) ?$/.test(plain.slice(Math.max(0, index - 2), index))
 
   const labelled = labelledAmount(entries, name, warnings)
   if (labelled) return labelled
 
   for (const pattern of patterns) {
     const field = amountField(
-      [...text.matchAll(pattern)].filter((found) => !isPercentage(found) && !isListNumber(found)),
+      [...plain.matchAll(pattern)].filter((found) => !isPercentage(found) && !isListNumber(found)),
       0.65,
     )
     if (!field) continue
-    if (ESTIMATE.test(clauseBefore(text, text.indexOf(field.source))))
+    if (ESTIMATE.test(clauseBefore(plain, plain.indexOf(field.source))))
       warnings.push(`${name}来自「预计 / 上届」表述，请核对`)
     return field
   }
