@@ -90,30 +90,34 @@ function tradeNews({ db }: Context): object[] {
     ME,
   )!
   return [
-    { ...about(ordered), content: noticeTexts.ordered(ordered.title, ordered.qty) },
+    { ...about(ordered), title: '订单通知', content: noticeTexts.ordered(ordered.title, ordered.qty) },
     ...ratings.map((rating) => ({
       ...about(rating),
+      title: '评价通知',
       content: noticeTexts.rated(rating.title, rating.stars),
     })),
     {
       ...about(paid),
+      title: '订单通知',
       content: noticeTexts.orderChanged(paid.title, TRANSITIONS.pay.sellerNotice),
       link: orderPage(paid),
     },
-    { ...about(booth), content: noticeTexts.booked(booth.title, '展位') },
-    { ...about(ticket), content: noticeTexts.booked(ticket.title, '1张门票') },
+    { ...about(booth), title: '预订通知', content: noticeTexts.booked(booth.title, '展位') },
+    { ...about(ticket), title: '预订通知', content: noticeTexts.booked(ticket.title, '1张门票') },
     {
       ...about(asked),
+      title: '订单通知',
       content: noticeTexts.orderChanged(asked.title, TRANSITIONS.askRefund.sellerNotice),
       link: '/pages/create/qiyehao_list_shouhou',
     },
     {
+      title: '审核结果',
       content: noticeTexts.reviewed(refused.title, refused.remark),
       link: `/pages/post/post_group?id=${refused.id}`,
       img: firstPicture(refused),
     },
-    { content: noticeTexts.verified('企业认证'), link: '/pages/renzheng/qiye' },
-    { content: noticeTexts.verified('个人认证'), link: '/pages/renzheng/geren' },
+    { title: '认证结果', content: noticeTexts.verified('企业认证'), link: '/pages/renzheng/qiye' },
+    { title: '认证结果', content: noticeTexts.verified('个人认证'), link: '/pages/renzheng/geren' },
   ]
 }
 
@@ -127,6 +131,7 @@ const signUpNews = ({ db }: Context): object[] =>
     )
     .map(({ buyer_id, title, qty, content_id, kind, imgs }) => ({
       actor_id: buyer_id,
+      title: '报名通知',
       content: noticeTexts.signedUp(title, qty),
       link: linkToContent({ kind, id: content_id }),
       img: firstPicture({ imgs }),

@@ -88,7 +88,8 @@ function guessYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [
 /** Days on which stands are built up or taken down. */
 const SETUP_DAYS = /[^\n,;。]*(?:布展|撤展|搭建|拆展|进馆|进场|报到)[^\n,;。]*/g
 /** "原定于5月10日举办，延期至": what comes before the date that counts. */
-const FORMER_DAYS = /[^\n;。]*(?:延期|推迟|改期|顺延|调整|变更|改)(?:举办|举行)?(?:至|到|为|于)(?=\s*\d+\s*[年月./-])/g
+const FORMER_DAYS =
+  /[^\n;。]*(?:延期|推迟|改期|顺延|调整|变更|改)(?:举办|举行)?(?:至|到|为|于)(?=\s*\d+\s*[年月./-])/g
 
 /** Finds a date range in a text. A single date is a range of one day. */
 export function readDateRange(text: string, years: Years): DateRange | undefined {
