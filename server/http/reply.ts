@@ -22,9 +22,9 @@ export function fail(code: number, text: string, field?: string, data?: object):
 }
 
 /** A reply that isn't just `data`, but has a message or further fields. */
-export class RawReply {
-  constructor(readonly body: unknown) {}
+export class RawReply<Body = unknown> {
+  constructor(readonly body: Body) {}
 }
 
-export const replyWith = (more: { msg?: string; data?: unknown; [field: string]: unknown }) =>
+export const replyWith = <Data>(more: { msg?: string; data?: Data; [field: string]: unknown }) =>
   new RawReply({ code: 0, msg: '', ...more })

@@ -54,7 +54,8 @@ export interface ChatMessage {
 
 /** The other user of a private chat, with the chat's id. */
 export interface ChatPeerInfo {
-  sessionId: number
+  /** Null if there is no chat yet, and the request doesn't create it. */
+  sessionId: number | null
   userId: number
   nickname: string
   avatar: string
@@ -365,7 +366,11 @@ export const chatApi = {
 
   /** Pages use `sendBusinessCard` instead, which also shows errors. */
   sendCard: (targetUserId: Id) =>
-    http.postJson<{ sessionId?: number } | null>('/open/chat/card/send', { targetUserId }, { silent: true }),
+    http.postJson<{ sessionId?: number | null } | null>(
+      '/open/chat/card/send',
+      { targetUserId },
+      { silent: true },
+    ),
 
   /** Without a page: the first 200, beginning with those that wait for an answer. */
   getReceivedCards: (paging?: CardPaging & { onlyOpen?: 1 }) =>

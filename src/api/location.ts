@@ -20,7 +20,9 @@ export const locationApi = {
   reverseGeocode: (latitude: number, longitude: number) =>
     http.get<NamedPlace | undefined>('/open/durad/zhan/location', { latitude, longitude }),
 
-  locateByIp: () => http.get<NamedPlace & { latitude: number; longitude: number }>('/open/durad/ip-location'),
+  /** Null if the server doesn't know its place. */
+  locateByIp: () =>
+    http.get<(NamedPlace & { latitude: number; longitude: number }) | null>('/open/durad/ip-location'),
 
   report: (latitude: number, longitude: number) =>
     http.post<null>('/open/user/location', { latitude, longitude }, { silent: true, background: true }),

@@ -38,7 +38,9 @@ export interface UnreadCounts {
   total: number
 }
 
-async function listNotices(path: string, query: object, options?: RequestOptions) {
+type NoticeList = 'follow' | 'like' | 'zan' | 'comment' | 'collect' | 'system' | 'activity' | 'list'
+
+async function listNotices(path: NoticeList, query: object, options?: RequestOptions) {
   return signListImages(await http.get<NoticeItem[]>(`/open/message/${path}`, query, options))
 }
 

@@ -5,7 +5,12 @@ import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
 import { savePosition } from '../../services/accounts/sessions'
 import { config } from '../../services/config'
-import { reverseGeocode } from '../../services/places'
+import { type NamedPlace, reverseGeocode } from '../../services/places'
+
+interface Point {
+  latitude: number
+  longitude: number
+}
 
 /** Positions of users, and the city at a position. */
 export const locationRoutes: Routes = (app, context) => {
@@ -15,7 +20,7 @@ export const locationRoutes: Routes = (app, context) => {
   })
 
   // The server can't locate IP addresses. It returns its own place, since most users are nearby.
-  app.get('/open/durad/ip-location', () => config(context, 'place'))
+  app.get('/open/durad/ip-location', () => config<NamedPlace & Point>(context, 'place'))
 
   app.post('/open/user/location', (request) => {
     const me = requireUser(request)
@@ -23,7 +28,7 @@ export const locationRoutes: Routes = (app, context) => {
   })
 }
 
-function point(request: FastifyRequest): { latitude: number; longitude: number } {
+function point(request: FastifyRequest): Point {
   const latitude = number(request, 'latitude', NaN)
   const longitude = number(request, 'longitude', NaN)
   const isOnEarth = Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180

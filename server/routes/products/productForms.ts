@@ -57,13 +57,16 @@ export const productFormRoutes: Routes = (app, context) => {
     )
   }
 
-  const actions = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
+  const actions = { offline: takeProductOffline, delete: deleteProduct }
   const exhibitionActions: Partial<
-    Record<keyof typeof actions, (...args: Parameters<typeof deleteExhibition>) => unknown>
+    Record<keyof typeof actions, typeof takeExhibitionOffline | typeof deleteExhibition>
   > = {
     offline: takeExhibitionOffline,
     delete: deleteExhibition,
   }
+  app.post('/open/qiyehao/products/withdraw', (request) =>
+    withdrawProduct(context, requireUser(request), id(request, 'productId')),
+  )
   for (const [action, runAction] of Object.entries(actions))
     app.post(`/open/qiyehao/products/${action}`, (request) => {
       const runExhibitionAction =

@@ -12,19 +12,26 @@ import { postsOf } from './posts'
 import { discardEdits } from './publishing'
 import { removeContent } from './removal'
 
+type OwnRecord = ReturnType<
+  typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
+>[number]
+type OwnItem = ReturnType<typeof withCovers>[number]
+
 /** The tabs of a user's own lists: the kinds in each, and the function that loads their records. */
-const TABS: Record<string, { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => object[] }> =
-  {
-    work: { kinds: [KIND.question, KIND.picturePost, KIND.video], read: postsOf },
-    zhan: { kinds: [KIND.exhibition], read: exhibitionsOf },
-    product: { kinds: PRODUCTS, read: productsOf },
-    activity: { kinds: [KIND.activity], read: activitiesOf },
-  }
+const TABS: Record<
+  string,
+  { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => OwnRecord[] }
+> = {
+  work: { kinds: [KIND.question, KIND.picturePost, KIND.video], read: postsOf },
+  zhan: { kinds: [KIND.exhibition], read: exhibitionsOf },
+  product: { kinds: PRODUCTS, read: productsOf },
+  activity: { kinds: [KIND.activity], read: activitiesOf },
+}
 
 const tabOf = (type: string) => (Object.hasOwn(TABS, type) ? TABS[type] : TABS.work)
 
 /** Drafts and unpublished changes of published entries, newest first. */
-export function draftsOf(context: Context, me: number, type: string, paging: Paging): Page<object> {
+export function draftsOf(context: Context, me: number, type: string, paging: Paging): Page<OwnItem> {
   const { kinds, read } = tabOf(type)
   const ids = context.db.column(
     `SELECT id FROM (
@@ -63,7 +70,7 @@ export function favouritesOrHistory(
   mark: 'collect' | 'view',
   type: string,
   paging: Paging,
-): Page<object> {
+): Page<OwnItem> {
   const { kinds, read } = tabOf(type)
   const ids = context.db.column(
     `SELECT c.id FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id
@@ -84,7 +91,7 @@ interface Cover {
 }
 
 /** Adds the fields that all cards share. With `editor`, they include that user's unpublished changes. */
-function withCovers({ db }: Context, ids: number[], records: object[], editor = 0): object[] {
+function withCovers({ db }: Context, ids: number[], records: OwnRecord[], editor = 0) {
   const covers = db.all<Cover>(
     `SELECT c.title, c.imgs, c.isEdited, f.width, f.height
      FROM (SELECT listed.key, ifnull(e.row ->> 'title', c.title) AS title, ifnull(e.row ->> 'imgs', c.imgs) AS imgs,
