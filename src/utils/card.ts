@@ -11,7 +11,7 @@ export interface CardSendResult {
   /** The request had already been sent. */
   duplicate: boolean
   /** Reply to a new request. */
-  data: { sessionId?: number } | null
+  data: { sessionId?: number | null } | null
   msg: string
 }
 
