@@ -167,7 +167,7 @@ function fieldsIn(value: unknown, path: Path = []): Path[] {
 }
 
 test.each(Object.entries(draftForms))(
-  '%s: a draft of an earlier version that lacks a field is sent as if the field were empty',
+  '%s: from a draft of an earlier version, missing fields are sent empty, and those that the form has lost are not',
   async (_, kind: DraftForm) => {
     const fill = (form: unknown, _title: string, uploaded: Uploaded) => kind.fill(form, uploaded)
     const harness = await startFormHarness({ page: kind.page, fill, readTitle: () => '' })
@@ -212,7 +212,13 @@ test.each(Object.entries(draftForms))(
     }
 
     const valueAt = (path: Path): unknown => path.reduce((record: any, part) => record[part], empty)
-    expect(await submitDraft(['nothing'], () => {})).toEqual([expect.any(String), '拒绝'])
+    const sentForm = await submitDraft(['nothing'], () => {})
+    expect(sentForm).toEqual([expect.any(String), '拒绝'])
+    const records = new Set(fieldsIn(empty).map((path) => path.slice(0, -1).join('.')))
+    for (const path of records) {
+      const lostField = [...path.split('.').filter(Boolean), 'lost']
+      expect(await submitDraft(lostField, (record, name) => (record[name] = '旧')), path).toEqual(sentForm)
+    }
     for (const path of fieldsIn(empty)) {
       const withEmptyField = await submitDraft(path, (record, name) => (record[name] = valueAt(path)))
       expect(await submitDraft(path, (record, name) => delete record[name]), path.join('.')).toEqual(
