@@ -93,6 +93,7 @@ export default defineConfig({
   build: {
     target: 'es2022',
     manifest: true,
+    license: { fileName: 'licenses.txt' }, // the bundled packages ask for it
     rolldownOptions: {
       output: { codeSplitting: { groups: chunkGroups } },
       // Puts constants, such as the paths of pictures, into the chunks that use them, not all into the first script.

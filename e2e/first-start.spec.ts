@@ -174,3 +174,8 @@ test('an external web page loads only after the user has confirmed it', async ({
   await tap(page, '继续打开')
   await expect(page.frameLocator('iframe').getByText('Hall 3')).toBeVisible()
 })
+
+test('the app contains the licences of its packages and icons', async ({ request }) => {
+  expect(await (await request.get('/licenses.txt')).text()).toMatch(/^## @vue\/runtime-core .*MIT/m)
+  expect(await (await request.get('/static/icon-license.txt')).text()).toContain('Lucide')
+})

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 
 const FOLDERS = ['src', 'server', 'shared', 'scripts', 'e2e', 'docs', 'public']
 const ROOT_FILES = ['README.md', 'package.json', 'index.html', 'vite.config.ts', 'playwright.config.ts']
-const TEXT_FILE = /\.(ts|vue|mjs|css|sql|json|md|html)$/
+const TEXT_FILE = /\.(ts|vue|mjs|css|sql|json|md|html|txt)$/
 const TEST_FILE = /\.(test|spec)\.ts$/
 const GUIDE = /^(README|docs\/.+)\.md$/
 

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Plugin } from 'vite'
 import { pictures } from '../../src/static/pictures.ts'
@@ -29,6 +29,11 @@ export function picturesPlugin(): Plugin {
           response.end(file)
         }, next)
       })
+    },
+
+    async generateBundle() {
+      const source = await readFile('node_modules/lucide-static/LICENSE', 'utf8')
+      this.emitFile({ type: 'asset', fileName: 'static/icon-license.txt', source })
     },
 
     async writeBundle({ dir }) {
