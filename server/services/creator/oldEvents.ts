@@ -6,7 +6,7 @@ import { isShifted } from '../../db/seed/shiftDates'
 const KEPT_DAYS = 30
 
 /** Events per batch, and the pause after each: years of events are deleted without delaying requests. */
-const BATCH_SIZE = 200
+const BATCH_SIZE = 50
 const PAUSE_MS = 10
 
 /**
