@@ -5,7 +5,7 @@ import { CHOICE } from '../choices'
 /** Words for a kind of content. "展" and "签" only count at the end, since they are part of many other words. */
 const KIND_WORDS = /(展览会|博览会|展会|展览|展团|签证|活动|展$|签$)/
 const YEAR = '(?<!\\d)20\\d\\d(?!\\d)'
-/** What may follow a region or year without a meaning of its own. */
+/** Words that often follow a region or year. They are left out, since few texts contain them at this place. */
 const FILLERS = '(?:市|省|年|国际|的)*'
 
 const REGION_SUFFIX = /(?<=..)(市|省|特别行政区|(壮族|回族|维吾尔)?自治区)$/
