@@ -360,7 +360,8 @@ test('a block and a report survive the deletion of an account, and apply to a ne
 
   const first = await signUp()
   await anna.post('/open/mine/blacklist/add', { blockedUserId: first.id })
-  await ben.post('/open/mine/report', { type: 'user', targetId: first.id, reason: '诈骗行为' })
+  const post = addContent(context, { kind: KIND.question, user_id: first.id })
+  await ben.post('/open/mine/report', { type: 'lord', targetId: post, reason: '诈骗行为' })
   await first.postJson('/open/auth/deleteAccount', { keepContent: false })
   expect(await blacklist()).toMatchObject([{ nickname: '已注销用户' }])
   expect(reported()).toEqual([[first.id, undefined]])

@@ -9,9 +9,17 @@ import { signature } from '../secrets'
 const hashNumber = ({ secret }: Context, phone: string): string =>
   signature(secret, `closed account ${phone}`)
 
-/** Stores the hash before an account is deleted, if others have blocked or reported the user. */
-export function rememberNumber(context: Context, userId: number): void {
+/**
+ * Stores the hash before an account is deleted, if others have blocked or reported the user. Reports of content that is
+ * deleted with the account then apply to the user.
+ */
+export function rememberNumber(context: Context, userId: number, keepContent: boolean): void {
   const { db } = context
+  db.run(
+    `UPDATE reports SET type = 'user', target_id = :userId WHERE type = 'lord' AND EXISTS(SELECT 1 FROM content
+       WHERE id = reports.target_id AND user_id = :userId AND deleted_at IS NULL AND NOT (public AND :keepContent))`,
+    { userId, keepContent: Number(keepContent) },
+  )
   const phone = db.value<string | null>(
     `SELECT phone FROM users WHERE id = :userId AND (
        EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = :userId)

@@ -40,7 +40,7 @@ export async function deleteAccount(
     db.insert('answered', { user_id: 0, request: deletionKey(token), answer: userId, at: now() })
     db.insert('departures', { user_id: userId, keeps_content: keepContent })
     endSessions(context, userId)
-    rememberNumber(context, userId)
+    rememberNumber(context, userId, keepContent)
     for (const table of ['answered', 'applications']) db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run(
       `UPDATE users SET nickname = ?, deleted_at = ?, phone = NULL, password = NULL, bound_email = NULL, email = NULL,
