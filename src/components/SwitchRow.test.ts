@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
+import { PlatformError } from '@/platform/errors'
 import { deferredReply } from '@/testing/fakeServer'
 import SwitchRow from './SwitchRow.vue'
 
@@ -48,6 +49,19 @@ test('the switch moves back when saving fails', async () => {
   await flushPromises()
   expect([isOn(), server.isOn]).toEqual([true, true])
   expect(dialogs.toast).toHaveBeenCalledWith('保存失败')
+})
+
+test.each([
+  { answer: 'has the new state', stored: true, shown: true, toasts: 0 },
+  { answer: 'has the old state', stored: false, shown: false, toasts: 1 },
+  { answer: 'is out of reach', stored: undefined, shown: false, toasts: 1 },
+])('after a save without a reply, the switch asks the server, which $answer', async (known) => {
+  const load = async () => void (await row.setProps({ modelValue: known.stored }))
+  const { row, isOn } = open(false, [Promise.reject(new PlatformError('request', 'timeout'))], { load })
+  await row.trigger('click')
+  await flushPromises()
+  expect([isOn(), row.attributes('aria-busy')]).toEqual([known.shown, String(known.stored === undefined)])
+  expect(dialogs.toast).toHaveBeenCalledTimes(known.toasts)
 })
 
 test.each([

@@ -24,7 +24,8 @@ export const mineSettingsMixin = defineComponent({
     async loadSettings(): Promise<void> {
       try {
         const { data } = await getMineSettings()
-        this.settings = { ...ALL_ON, ...data, ...this.settings } // keeps changes made during the request
+        const loaded = { ...ALL_ON, ...data }
+        for (const name of Object.keys(loaded) as (keyof MineSettings)[]) this.settings[name] ??= loaded[name] // keeps changes made during the request
       } catch (error) {
         logger.error('获取设置失败:', error)
       }

@@ -33,12 +33,10 @@ export const chatSettingsMixin = defineComponent({
       if (!this.sessionId) return
       try {
         const { data } = await chatApi.getMemberSettings(this.sessionId, options)
-        const loaded = {
-          noDisturb: Boolean(data?.isMute),
-          topChat: Boolean(data?.isTop),
-          block: Boolean(data?.isBlock),
-        }
-        this.settings = { ...loaded, ...this.settings } // keeps changes that the user has made meanwhile
+        // Keeps changes that the user has made meanwhile.
+        this.settings.noDisturb ??= Boolean(data?.isMute)
+        this.settings.topChat ??= Boolean(data?.isTop)
+        this.settings.block ??= Boolean(data?.isBlock)
       } catch (error) {
         logger.warn('加载聊天设置失败:', error)
       }
