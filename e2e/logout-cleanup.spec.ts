@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test'
 import { VISIBILITY } from '#shared/audience'
 import { addChoices } from '../server/db/seed/choices'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
+import { deleteAccount } from '../server/services/accounts/deletion'
 import { endSessions, startSession } from '../server/services/accounts/sessions'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { KIND } from '../server/services/content/kinds'
@@ -10,6 +11,7 @@ import { logInOnPage } from './support/login'
 import { cutNetwork, routeNext } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { photo } from './support/photos'
+import { expectToast } from './support/toast'
 import { waitForPrecache, waitForServiceWorker } from './support/platform'
 
 // However a user's time on a phone ends, their personal data must be deleted from it.
@@ -182,6 +184,15 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
       await page.getByRole('contentinfo').getByRole('button', { name: '确认注销' }).tap()
       await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
       await expect(page).toHaveURL(/index\/index$/)
+    },
+    stays: [],
+  },
+  {
+    way: 'closing the account on another phone',
+    async leave(page, { context }) {
+      await deleteAccount(context, ANNA.id, true, startSession(context, ANNA.id))
+      await page.reload()
+      await expectToast(page, '账号已注销')
     },
     stays: [],
   },

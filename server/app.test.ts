@@ -111,6 +111,17 @@ test('stored content runs no scripts, and other sites cannot embed the app', asy
   expect((await app.inject('/')).headers['content-security-policy']).toBe("frame-ancestors 'self'")
 })
 
+test('browsers store no replies of the API, and a logout clears those of earlier versions', async () => {
+  const { app, context, user } = await startServer()
+  const key = addFile(context, user().id, 'a.png', Buffer.from('1'))
+  const headersOf = async (method: 'GET' | 'POST', url: string) => (await app.inject({ method, url })).headers
+  for (const url of ['/open/app/config', '/open/mine/userinfo', '/open/nothing'])
+    expect(await headersOf('GET', url)).toMatchObject({ 'cache-control': 'no-store' })
+  expect((await headersOf('GET', `/files/${key}`))['cache-control']).toContain('immutable')
+  for (const url of ['/open/auth/logout', '/open/auth/logout/late'])
+    expect(await headersOf('POST', url)).toMatchObject({ 'clear-site-data': '"cache"' })
+})
+
 test('only long replies are compressed', async () => {
   setOperator({})
   const { app } = await startServer()

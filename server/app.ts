@@ -215,11 +215,16 @@ const logUnlessClosed =
 
 /**
  * Security headers: stored content can't run scripts, even when opened directly, and only this
- * site and `APP_ORIGIN` can embed its pages. The app defines its remaining policy in its own HTML.
+ * site and `APP_ORIGIN` can embed its pages. The app defines its remaining policy in its own HTML. Browsers store no
+ * replies, which would stay on the phone after a logout; files and pictures set a `cache-control` of their own.
  */
 function setSecurityHeaders(app: FastifyInstance): void {
   const frameAncestors = `frame-ancestors 'self' ${settings.appOrigin}`.trim()
-  const headers = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'same-origin' }
+  const headers = {
+    'x-content-type-options': 'nosniff',
+    'referrer-policy': 'same-origin',
+    'cache-control': 'no-store',
+  }
   const strictPolicy = `default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'; ${frameAncestors}`
   app.addHook('onRequest', async (request, reply) => {
     const isApp = request.routeOptions.url === WEBSITE_ROUTE

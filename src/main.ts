@@ -13,6 +13,7 @@ import './styles/index.css'
 import { imgCache } from './utils/media/imgCache'
 import { logger } from './utils/logger'
 import { answerLoginGuard } from './utils/login/loginGuard'
+import { isLoggedIn, lastUserId } from './utils/login/session'
 import { startServerHealthCheck } from './utils/offline/serverHealthCheck'
 import { networkState } from './utils/offline/networkState'
 import { pageBehaviour } from './utils/page/pageBehaviour'
@@ -64,6 +65,10 @@ async function startBackgroundWork(): Promise<void> {
   import('./utils/login/logoutOutbox')
     .then(({ finishPendingLogouts }) => finishPendingLogouts())
     .catch(() => {})
+  if (lastUserId() && !isLoggedIn())
+    import('./utils/login/deletedAccount')
+      .then(({ clearDataOfDeletedAccount }) => clearDataOfDeletedAccount())
+      .catch(() => {})
   const updates = await import('./platform/updates')
   await updates.registerServiceWorker()
 }

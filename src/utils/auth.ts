@@ -25,6 +25,11 @@ let openingLogin = false
 setLoginHandlers({
   openLoginPage: () => void redirectToLogin(),
   endSession: () => endSession({ expired: true }),
+  // If this chunk fails to load, the next start checks again.
+  onRefused: () =>
+    void import('./login/deletedAccount')
+      .then(({ clearDataOfDeletedAccount }) => clearDataOfDeletedAccount())
+      .catch(() => {}),
 })
 
 /**

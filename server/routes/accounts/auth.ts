@@ -1,3 +1,4 @@
+import type { FastifyReply } from 'fastify'
 import { isPhone } from '#shared/contacts'
 import type { Routes } from '../../context'
 import { clientAddress } from '../../http/clientAddress'
@@ -44,12 +45,14 @@ export const authRoutes: Routes = (app, context) => {
     return user
   })
 
-  app.post('/open/auth/logout', (request) => {
+  app.post('/open/auth/logout', (request, reply) => {
+    clearBrowserCache(reply)
     endSession(context, sha256(request.headers.authorization ?? ''))
   })
 
   /** Late logout: the phone was offline when its user logged out. */
-  app.post('/open/auth/logout/late', (request) => {
+  app.post('/open/auth/logout/late', (request, reply) => {
+    clearBrowserCache(reply)
     endSession(context, text(request, 'session'))
   })
 
@@ -87,3 +90,9 @@ export const authRoutes: Routes = (app, context) => {
     confirmQrLogin(context, requireUser(request), text(request, 'token')),
   )
 }
+
+/**
+ * Earlier versions let browsers store the API's replies, such as chats. Chrome and Safari clear them by this header. The
+ * installed app and its drafts stay: they aren't in this cache.
+ */
+const clearBrowserCache = (reply: FastifyReply): void => void reply.header('clear-site-data', '"cache"')

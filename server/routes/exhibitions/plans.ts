@@ -30,7 +30,6 @@ export const planRoutes: Routes = (app, context) => {
       .headers({
         'content-type': XLSX_TYPE,
         'content-disposition': `attachment; filename*=UTF-8''${FILE_NAME}`,
-        'cache-control': 'no-store',
       })
       .send(await planSheet(selected, userTimeFormat(request)))
   })

@@ -1,3 +1,4 @@
+import { ACCOUNT_DELETED } from '#shared/deletedAccount'
 import { MINUTE_MS } from '#shared/durations'
 import { CARD_BASE_FIELDS, specificIdentities } from '#shared/matchSettings'
 import { CARD_STATE } from '#shared/states'
@@ -50,7 +51,7 @@ export function requireExistingUser(db: Database, userId: number): UserRow {
   const user = findUser(db, userId)
   if (user) return user
   const hasLeft = db.value('SELECT 1 FROM users WHERE id = ?', userId) === 1
-  return fail(404, hasLeft ? '该用户已注销' : '用户不存在')
+  return fail(404, hasLeft ? ACCOUNT_DELETED : '用户不存在')
 }
 
 export function ownRecord({ db }: Context, userId: number) {

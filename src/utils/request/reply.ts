@@ -23,7 +23,7 @@ export interface Sent {
 const LOGIN_FAILURE = /请登录|未登录|token.*无效|登录.*过期/i
 const HTML_PAGE = /^\s*(<!doctype|<html)/i
 
-const loginHandlers = { openLoginPage() {}, endSession() {}, askForLogin() {} }
+const loginHandlers = { openLoginPage() {}, endSession() {}, askForLogin() {}, onRefused() {} }
 
 /** Sets the handlers for replies that require a login. Injected, because they depend on this HTTP client. */
 export function setLoginHandlers(handlers: Partial<typeof loginHandlers>): void {
@@ -82,9 +82,12 @@ export function toApiError(body: ApiResponse, options: RequestOptions, sameLogin
   const message = body.msg || '操作失败'
 
   if (!isLoginInvalid(body)) toast(message, options)
-  else if (sameLogin && !privacy.isBrowsing() && (!options.silent || isPersonalPage())) {
-    loginHandlers.endSession()
-    loginHandlers.askForLogin()
+  else if (sameLogin && !privacy.isBrowsing()) {
+    if (!options.silent || isPersonalPage()) {
+      loginHandlers.endSession()
+      loginHandlers.askForLogin()
+    }
+    loginHandlers.onRefused()
   }
   return new ApiError(message, body)
 }
