@@ -82,6 +82,27 @@ test('the saved picture of a ticket admits its guest, but only once', async ({ b
   await expect(guest.getByText('票券不存在')).toBeVisible()
 })
 
+test('without a network the scanner says so, and checks the ticket in once there is one', async ({
+  browser,
+  server,
+}) => {
+  const { host, guest, id } = await openPhones(browser, server)
+  await signUp(guest, id)
+  const [number] = server.context.db.column<string>('SELECT no FROM orders')
+  await showToCameras(await qrCodeImage(`${server.url}/#/pages/mine/piaojiainfo?id=${number}`, 640, 480, 300))
+  const reader = '**/*.wasm'
+  await host.route(reader, (route) => route.abort())
+  await host.goto('/#/pages/mine/scan_native')
+  await expect(host.getByRole('status')).toHaveText('扫码功能还没加载好，请检查网络')
+
+  await host.route('**/ticket/checkin', (route) => route.abort())
+  await host.unroute(reader)
+  await expect(host.getByRole('alert')).toContainText('这不代表票券无效')
+  await expect(host.getByRole('status')).toBeHidden()
+  await host.unroute('**/ticket/checkin')
+  await expectToast(host, '验票成功')
+})
+
 test('the scanner reports unknown codes, asks before it opens external sites, and goes on scanning', async ({
   browser,
   server,

@@ -1,5 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
+import { msSince } from '@/utils/msSince'
+import { MINUTE_MS } from '#shared/durations'
 import type { Id, Page } from './records'
 
 /** A ticket for an activity or an exhibition. Lists have `startTime` and `endTime`, the detail reply `activityTime`. */
@@ -36,6 +38,17 @@ export interface TicketRecord {
   visitors?: { name?: string }[]
 }
 
+/** How long a scan of the same ticket counts as a repetition of the first one. */
+const REPETITION_MS = MINUTE_MS
+
+/** When each ticket was first scanned, in epoch ms. */
+const firstScans = new Map<Id, number>()
+
+function firstScanOf(id: Id): number {
+  if (!(msSince(firstScans.get(id) ?? 0) < REPETITION_MS)) firstScans.set(id, Date.now())
+  return firstScans.get(id)!
+}
+
 export const ticketApi = {
   /** Pages start at 1. `category`: name of an activity type. */
   getTickets: (query: { page: number; pageSize: number; category?: string }, options?: RequestOptions) =>
@@ -49,6 +62,10 @@ export const ticketApi = {
   /** Hides the ticket from the user's list. */
   remove: (id: Id) => http.post<null>('/open/mine/ticket/delete', { id }),
 
-  /** For the organiser at the entrance. Idempotent: after a lost reply, a second scan succeeds as well. */
-  checkIn: (id: Id, options?: RequestOptions) => postOnce<null>('/open/mine/ticket/checkin', { id }, options),
+  /**
+   * For the organiser at the entrance. Idempotent: after a lost reply, a second scan within a minute succeeds as well.
+   * Later it is a new check: a copy of the ticket may have been used at another entrance.
+   */
+  checkIn: (id: Id, options?: RequestOptions) =>
+    postOnce<null>('/open/mine/ticket/checkin', { id }, options, { id, since: firstScanOf(id) }),
 }

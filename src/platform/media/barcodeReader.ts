@@ -1,10 +1,15 @@
-import { prepareZXingModule, readBarcodes, type ReadInputBarcodeFormat } from 'zxing-wasm/reader'
+import {
+  prepareZXingModule,
+  purgeZXingModule,
+  readBarcodes,
+  type ReadInputBarcodeFormat,
+} from 'zxing-wasm/reader'
 import wasm from 'zxing-wasm/reader/zxing_reader.wasm?url'
 import type { CodeKind } from './barcodes'
 import { fitInto, loadImage } from './images'
 
 /** By default the library loads its WebAssembly file from another host. */
-prepareZXingModule({ overrides: { locateFile: () => wasm } })
+const overrides = { locateFile: () => wasm }
 
 const FORMATS: Record<CodeKind, ReadInputBarcodeFormat> = {
   QR: 'QRCode',
@@ -19,6 +24,19 @@ const MAX_FRAME_PX = 1280
 const PHOTO_SIZES_PX = [2000, Infinity]
 
 const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+
+/**
+ * Loads the library's WebAssembly file; call it before reading. The library would keep a failed download for good:
+ * here, the next call tries again.
+ */
+export async function loadReader(): Promise<void> {
+  try {
+    await prepareZXingModule({ overrides, fireImmediately: true })
+  } catch (error) {
+    purgeZXingModule()
+    throw error
+  }
+}
 
 /** The text of a code in a camera frame; "" without one. */
 export async function readFrame(video: HTMLVideoElement, kinds: CodeKind[]): Promise<string> {

@@ -1,5 +1,5 @@
 export { saveToAlbum } from './album'
-export { CODE_KINDS, decodeBarcode, type CodeKind } from './barcodes'
+export { CODE_KINDS, decodeBarcode, ReaderMissing, type CodeKind } from './barcodes'
 export { chooseImages, chooseMedia, chooseVideo, smallerCopy, type Picked, type PickedVideo } from './choose'
 export { compressImage, imageInfo } from './images'
 export { previewImages } from './preview'

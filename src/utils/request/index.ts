@@ -22,7 +22,7 @@ export { ApiError, type ApiResponse, type RequestOptions } from './types'
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 const REQUEST_TIMEOUT_MS = 30000
-/** Timeout of the retry. It is short, because the user has already waited for the first try. */
+/** Timeout of the retry, unless the request's own is shorter. The user has already waited for the first try. */
 const RETRY_TIMEOUT_MS = 8000
 /**
  * A write is only retried so soon after its first try. The server stores the answer for two minutes, and a phone that
@@ -100,7 +100,7 @@ async function send(
       const isRepeatable = method !== 'GET' && !options.background && knowsKeys && Date.now() < retryUntil
       if (!isRepeatable || !network.isConnected()) throw failure
       // The first try may have arrived: with the same idempotency key, the write still runs only once.
-      return network.request({ ...request, timeout: RETRY_TIMEOUT_MS })
+      return network.request({ ...request, timeout: Math.min(RETRY_TIMEOUT_MS, request.timeout) })
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
