@@ -57,6 +57,26 @@ test('a picture that is deleted before its upload is not sent', async ({ browser
   for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0', '0.5'])
 })
 
+test('messages that failed in two windows are both still there after a restart', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const window = { ...anna, page: await anna.page.context().newPage() }
+  for (const phone of [anna, window]) {
+    await openChat(phone, ben)
+    await expect(phone.page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
+    await phone.page.route('**/chat/send', (route) => route.abort())
+  }
+  const resend = window.page.getByRole('button', { name: '重新发送' })
+  await typeAndSend(anna, '早上好')
+  await typeAndSend(window, '展位还有吗？')
+  await expect(resend).toBeVisible()
+
+  await window.page.reload()
+  await expect(resend).toHaveCount(2)
+})
+
 test.describe('with local files', () => {
   test.use({ serviceWorkers: 'allow' })
 

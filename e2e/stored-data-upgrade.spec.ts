@@ -136,6 +136,17 @@ test('after an update each unfinished form is restored', async ({ page, server }
   }
 })
 
+test('after an update an interrupted profile text is restored', async ({ page, server }) => {
+  await openUpdatedApp(page, server)
+  await page.evaluate(() => {
+    const key = 'app:chat_typed_1'
+    const typed = JSON.parse(localStorage.getItem(key)!) as object
+    localStorage.setItem(key, JSON.stringify({ ...typed, profile_bio: '一年四十场展' }))
+  })
+  await page.goto('/#/pages/mine/edit_jianjie')
+  await expect(page.getByRole('textbox')).toHaveValue('一年四十场展')
+})
+
 test('after an update settings are kept, unsent messages can be resent, and tickets open offline', async ({
   page,
   server,

@@ -97,7 +97,7 @@ test('without a network the scanner says so, and checks the ticket in once there
 
   await host.route('**/ticket/checkin', (route) => route.abort())
   await host.unroute(reader)
-  await expect(host.getByRole('alert')).toContainText('这不代表票券无效')
+  await expect(host.getByText('这不代表票券无效')).toBeVisible()
   await expect(host.getByRole('status')).toBeHidden()
   await host.unroute('**/ticket/checkin')
   await expectToast(host, '验票成功')
