@@ -1,5 +1,6 @@
 // `npm run bench`: measures how fast the app feels on an average phone. Slow results are only reported, not a failure.
 import { spawn } from 'node:child_process'
+import { enlargeDemoVideos, measureTraffic, openVideo, swipeUp } from './benchTraffic.mjs'
 import { ensureBrowser } from './browser.mjs'
 import { buildApp } from './buildApp.mjs'
 import { installPackages } from './installPackages.mjs'
@@ -7,6 +8,7 @@ import { exitWithError } from './processes.mjs'
 
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
+const DATA_DIR = '.cache/bench'
 /**
  * Time that an average phone needs for `fixedWork`. The processor is slowed down until it needs as long, so that
  * results are comparable between computers.
@@ -23,14 +25,18 @@ if (!process.env.APP_DIR && (await buildApp()))
   exitWithError('The app could not be built: see the lines above.')
 
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-  env: { ...process.env, PORT, DATA_DIR: '.cache/bench' },
+  env: { ...process.env, PORT, DATA_DIR },
   stdio: ['ignore', 'ignore', 'inherit'],
 })
 const { chromium, devices } = await import('@playwright/test')
-const browser = await chromium.launch({ executablePath: await ensureBrowser() })
+const browser = await chromium.launch({
+  executablePath: await ensureBrowser(),
+  args: ['--enable-blink-features=NetInfoDownlinkMax'], // tells the kind of network, as on phones
+})
 let slowdown = 1
 try {
   await waitForServer()
+  await enlargeDemoVideos(`${DATA_DIR}/files`)
   slowdown = await measureSlowdown()
   await measureFirstVisits()
   const page = await openPhone()
@@ -39,6 +45,7 @@ try {
   await measureVideos(page)
   await measureStack(page)
   await measureScrolling(page)
+  await measureTraffic(openPhone, HOME, report)
 } finally {
   await browser.close()
   server.kill()
@@ -201,13 +208,7 @@ async function measureTaps(page) {
 async function measureVideos(page) {
   // The tabs are hidden while the feed is scrolled down.
   await page.locator('main .scroll-area.list').evaluate((element) => element.scrollTo(0, 0))
-  await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
-  await page.waitForTimeout(1000) // a new page ignores taps
-  await page
-    .getByRole('article')
-    .filter({ visible: true, hasText: '00:24' })
-    .first()
-    .tap({ position: { x: 40, y: 40 } })
+  await openVideo(page)
   const frames = []
   for (let swipe = 0; swipe < 5; swipe++) {
     // Waits until the current video plays and the next one is preloaded.
@@ -224,8 +225,7 @@ async function measureVideos(page) {
       const seen = await window.frameWhen(() => next.checkVisibility({ visibilityProperty: true }))
       return seen - (await lifted)
     })
-    for (const [type, y] of [['touchStart', 600], ['touchMove', 540], ['touchMove', 440], ['touchEnd']])
-      await page.devtools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 200, y }] : [] })
+    await swipeUp(page)
     frames.push((await shown) / FRAME_MS)
   }
   report('from a swipe to the picture of the next video', frames.sort((a, b) => a - b)[2], 2, 'frames')

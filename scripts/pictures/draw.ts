@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { JpegOptions, PngOptions } from 'sharp'
+import type { JpegOptions, PngOptions, WebpOptions } from 'sharp'
 import type { ArtDrawing, Drawing, IconDrawing } from '../../src/static/drawings.ts'
 import { drawPortrait } from './portrait.ts'
 
@@ -16,25 +16,13 @@ const DENSITY = 3
 /** Colours in the palette of a one-coloured icon: enough for smooth edges. */
 const SHADES = 16
 
-/** Draws a picture in the format of its file name. Finished pictures are cached. */
+/** Draws a picture. Finished pictures are cached. */
 export async function drawPicture(name: string, drawing: Drawing): Promise<Buffer> {
   const svg = await toSvg(drawing)
   if (name.endsWith('.svg')) return Buffer.from(svg)
 
   const density = ('density' in drawing && drawing.density) || DENSITY
-  const isOneColor = 'icon' in drawing && !drawing.background && !drawing.shadow
-  const format: Format = name.endsWith('.jpg')
-    ? { type: 'jpeg', options: { quality: 82, mozjpeg: true } }
-    : {
-        type: 'png',
-        options: {
-          palette: density === DENSITY,
-          effort: 9,
-          compressionLevel: 9,
-          ...(isOneColor && { colours: SHADES, dither: 0 }),
-        },
-      }
-
+  const format = formatOf(name, drawing)
   const key = createHash('sha256')
     .update(JSON.stringify([format, density, svg]))
     .digest('hex')
@@ -53,7 +41,29 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
   }
 }
 
-type Format = { type: 'jpeg'; options: JpegOptions } | { type: 'png'; options: PngOptions }
+type Format =
+  | { type: 'jpeg'; options: JpegOptions }
+  | { type: 'png'; options: PngOptions }
+  | { type: 'webp'; options: WebpOptions }
+
+/** Phones read these themselves, and not all of them know WebP. */
+const APP_ICON = /^\/static\/(app-icon|icons\/)/
+
+/**
+ * Large artwork is a WebP image, a sixth of the PNG, although its name ends with ".png": installed apps know it by that
+ * name, and browsers recognise pictures by their content.
+ */
+function formatOf(name: string, drawing: Drawing): Format {
+  if (name.endsWith('.jpg')) return { type: 'jpeg', options: { quality: 82, mozjpeg: true } }
+
+  const isAppIcon = APP_ICON.test(name)
+  const isArtwork = 'density' in drawing && Boolean(drawing.density)
+  if (isArtwork && !isAppIcon) return { type: 'webp', options: { quality: 80, effort: 6 } }
+
+  const isOneColor = 'icon' in drawing && !drawing.background && !drawing.shadow
+  const colors = isOneColor ? { colours: SHADES, dither: 0 } : {}
+  return { type: 'png', options: { palette: !isAppIcon, effort: 9, compressionLevel: 9, ...colors } }
+}
 
 async function rasterize(svg: string, density: number, { type, options }: Format): Promise<Buffer> {
   const { default: sharp } = await import('sharp') // not loaded if all pictures are cached
