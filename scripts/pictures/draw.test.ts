@@ -11,7 +11,7 @@ const FILE_SIGNATURES: Record<string, RegExp> = {
 }
 
 test(
-  'every picture has a format that fits its file name, and all together take less than 1 MB',
+  'every picture has a format that fits its file name, and all together take less than 1.5 MB',
   { timeout: 120_000 },
   async () => {
     const files = await Promise.all(
@@ -25,6 +25,6 @@ test(
       ({ name, file }) => !FILE_SIGNATURES[name.split('.').pop()!].test(file.toString('latin1', 0, 5)),
     )
     expect(wrong.map(({ name }) => name)).toEqual([])
-    expect(files.reduce((sum, { file }) => sum + file.length, 0)).toBeLessThan(MB)
+    expect(files.reduce((sum, { file }) => sum + file.length, 0)).toBeLessThan(1.5 * MB)
   },
 )

@@ -50,7 +50,7 @@ type Format =
 const APP_ICON = /^\/static\/(app-icon|icons\/)/
 
 /**
- * Large artwork is a WebP image, a sixth of the PNG, although its name ends with ".png": installed apps know it by that
+ * Large artwork is a WebP image, a quarter of the PNG, although its name ends with ".png": installed apps know it by that
  * name, and browsers recognise pictures by their content.
  */
 function formatOf(name: string, drawing: Drawing): Format {
@@ -58,7 +58,8 @@ function formatOf(name: string, drawing: Drawing): Format {
 
   const isAppIcon = APP_ICON.test(name)
   const isArtwork = 'density' in drawing && Boolean(drawing.density)
-  if (isArtwork && !isAppIcon) return { type: 'webp', options: { quality: 80, effort: 6 } }
+  // Below this quality, soft gradients show steps.
+  if (isArtwork && !isAppIcon) return { type: 'webp', options: { quality: 95, effort: 6 } }
 
   const isOneColor = 'icon' in drawing && !drawing.background && !drawing.shadow
   const colors = isOneColor ? { colours: SHADES, dither: 0 } : {}
