@@ -556,6 +556,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   documents TEXT,
   used_at INT,
   ticket_hid INT NOT NULL DEFAULT 0,
+  revived_at INT,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

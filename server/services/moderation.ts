@@ -8,8 +8,7 @@ import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
 import { addNotice } from './notices'
-import { resumeOrders } from './orders/calledOff'
-import { notifySellerGone } from './orders/notifyGuests'
+import { notifySellerGone, notifySellerRestored } from './orders/notifyGuests'
 
 const DEFAULT_REASON = '违反用户协议'
 
@@ -69,9 +68,11 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
 }
 
 export function restoreUser(context: Context, userId: number): void {
-  if (!context.db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
-    fail(404, `no user ${userId} is suspended`)
-  resumeOrders(context, userId)
+  context.db.transaction(() => {
+    if (!context.db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
+      fail(404, `no user ${userId} is suspended`)
+    notifySellerRestored(context, userId)
+  })
 }
 
 /** Also sent with system notices turned off, since the author may want to object. */

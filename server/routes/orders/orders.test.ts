@@ -13,7 +13,7 @@ import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
 
-async function startShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
+async function startShop(server: TestServer, { seats = 60, stock = 60, waitlist = 0 } = {}) {
   const { context, user } = server
   const seller = user({ nickname: '海棠', settings: '{"systemNotify":false}' })
   const id = addContent(context, {
@@ -22,7 +22,7 @@ async function startShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
     title: '柏林七日',
     start_at: context.now() + 10 * DAY_MS,
     end_at: context.now() + 12 * DAY_MS,
-    data: { maxnum: seats, addnum: 0, groupchuxingtime: '2026-04-09至2026-04-16' },
+    data: { maxnum: seats, addnum: waitlist, groupchuxingtime: '2026-04-09至2026-04-16' },
   })
   const sku = context.db.insert('skus', { content_id: id, name: '上海', item: '双床房', price: 9990, stock })
   const order = async (buyer: TestUser, people = 1) =>
@@ -37,6 +37,9 @@ async function startShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
   const currentStock = () => context.db.value('SELECT stock FROM skus WHERE id = ?', sku)
   return { seller, id, sku, order, currentStock }
 }
+
+const newestNotice = async (who: TestUser): Promise<string> =>
+  (await who.get('/open/message/system')).data[0].content
 
 const actAsBuyer = (who: TestUser, orderId: number, action: string) =>
   who.post(`/open/mine/order/${action}`, { orderId })
@@ -195,6 +198,28 @@ test('an order keeps its travel dates when the tour changes, and new dates start
   expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('') // they may have agreed on the new dates
 })
 
+test('buyers are told when a tour gets other dates, and when it gets theirs back', async () => {
+  const server = await startServer()
+  const { context } = server
+  const { seller, id, order } = await startShop(server)
+  const specs = JSON.stringify([{ departure: '上海', roomType: '双床房', price: 99.9, quantity: 6 }])
+  const publish = async (groupchuxingtime: string) => {
+    await seller.post('/open/qiyehao/products/offline', { productId: id })
+    await seller.post('/open/group/save', { id, statusid: 1, name: '柏林七日', groupchuxingtime, specs })
+    reviewProduct(context, id)
+  }
+  const [first, other] = ['2026-04-09至2026-04-16', '2026-05-09至2026-05-16']
+  await publish(first)
+  const buyer = server.user()
+  await order(buyer)
+  await publish(other)
+  expect(await newestNotice(buyer)).toMatch(
+    `改为${other}。您的订单仍为原日期，请与商家确认行程；如不便参加，可取消订单`,
+  )
+  await publish(first)
+  expect(await newestNotice(buyer)).toBe(`《柏林七日》的出行日期改回${first}，与您的订单一致`)
+})
+
 const callOffs: [string, string, (server: TestServer, seller: TestUser, id: number) => Promise<unknown>][] = [
   [
     'is deleted',
@@ -234,10 +259,10 @@ test.each(callOffs)(
     const unpaid = await orderOf(debtor)
 
     await callOff(server, seller, id)
-    const newest = async (who: TestUser): Promise<string> =>
-      (await who.get('/open/message/system')).data[0].content
-    expect(await newest(payer)).toMatch(/^《柏林七日》.*已付款的可随时在订单中申请退款/)
-    expect(await newest(debtor)).toMatch(/^《柏林七日》.*请勿付款$/)
+    expect(await newestNotice(payer)).toMatch(/^《柏林七日》.*已付款的可随时在订单中申请退款/)
+    expect(await newestNotice(debtor)).toMatch(
+      /^《柏林七日》.*请勿付款。如果您已付款，请联系(商家|平台)退款$/,
+    )
     expect((await order(user())).code).not.toBe(0)
     for (const orderId of [unpaid, expired]) expect(() => payOrder(context, orderId)).toThrow("can't be paid")
 
@@ -302,6 +327,91 @@ test('a late payment revives an expired order while there are places', async () 
   expect((await order(user())).code).toBe(0)
   expect(() => payOrder(context, second)).toThrow('its places are taken')
   expect(() => payOrder(context, first)).toThrow('订单状态已变')
+})
+
+test('a restored seller goes on with the tours, except with cancelled ones, and missed ones can be refunded', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { seller, id, order } = await startShop(server)
+  const { orderId } = (await order(user())).data
+  const [buyer, debtor] = [user(), user()]
+  const [paid, unpaid] = [(await order(buyer)).data.orderId, (await order(debtor)).data.orderId]
+  payOrder(context, orderId)
+  payOrder(context, paid)
+
+  suspendUser(context, seller.id, '涉嫌诈骗')
+  restoreUser(context, seller.id)
+  payOrder(context, unpaid) // the payment was on its way when the order was closed
+  expect(await newestNotice(debtor)).toContain('已支付成功')
+
+  suspendUser(context, seller.id, '涉嫌诈骗')
+  clock.now += 14 * DAY_MS
+  restoreUser(context, seller.id)
+  processDueOrders(context)
+  expect(await newestNotice(buyer)).toContain('如未成行，可在订单中申请退款')
+  expect((await actAsBuyer(buyer, paid, 'refund')).msg).toBe('')
+
+  context.db.run('UPDATE content SET start_at = :start, end_at = :start WHERE id = :id', {
+    id,
+    start: clock.now + 5 * DAY_MS,
+  })
+  const later = (await order(debtor)).data.orderId
+  payOrder(context, later)
+  suspendUser(context, seller.id, '涉嫌诈骗')
+  await takeDownContent(context, id, '虚假宣传')
+  expect(await newestNotice(debtor)).toMatch(/已取消.*由平台处理/)
+  restoreUser(context, seller.id)
+  expect(await newestNotice(debtor)).toMatch(/已取消/)
+})
+
+test('free seats are not given out while a tour is called off, nor after it has left', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { seller, order } = await startShop(server, { seats: 1, waitlist: 3 })
+  const [first, second, third] = [user(), user(), user()]
+  const unpaid = (await order(first)).data.orderId
+  for (const buyer of [second, third]) payOrder(context, (await order(buyer)).data.orderId)
+  expect(await newestNotice(second)).toContain('已支付成功，其中1人补位中')
+
+  suspendUser(context, seller.id, '涉嫌诈骗')
+  expect(await newestNotice(second)).toContain('停用')
+  expect(context.db.value('SELECT status FROM orders WHERE id = ?', unpaid)).toBe('cancelled')
+  restoreUser(context, seller.id)
+  expect(await newestNotice(second)).toContain('1人由补位转为正式名额')
+
+  clock.now += 14 * DAY_MS
+  processDueOrders(context)
+  applyTransition(context, unpaid + 1, 'refund')
+  expect(await newestNotice(third)).toContain('继续有效')
+})
+
+test('a late payment only gets the places that are left, and both sides see the order again', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { seller, id, order, currentStock } = await startShop(server, { seats: 2, waitlist: 2, stock: 4 })
+  const [late, next] = [user(), user()]
+  const { orderId } = (await order(late, 2)).data
+  clock.now += HOUR_MS
+  payOrder(context, (await order(next)).data.orderId)
+  clock.now += DAY_MS
+  processDueOrders(context)
+  expect(await newestNotice(next)).toContain('1人由补位转为正式名额')
+  await actAsBuyer(late, orderId, 'delete')
+  await actAsSeller(seller, orderId, 'sold/delete')
+
+  await seller.post('/open/qiyehao/products/offline', { productId: id })
+  const { stockAt } = (await seller.get('/open/group/detail', { id })).data
+  clock.now += HOUR_MS
+  payOrder(context, orderId)
+  const [mine] = (await late.get('/open/mine/order', { typeId: 1 })).data.list
+  expect(mine).toMatchObject({ statusName: '补位中', waitingNum: 1 })
+  expect((await seller.get('/open/qiyehao/orders/sold')).data.list).toHaveLength(2)
+
+  // The seller's form was opened before the payment.
+  const specs = [{ departure: '上海', roomType: '双床房', price: 99.9, quantity: 3 }]
+  const form = { id, stockAt, name: '柏林七日', maxnum: 2, groupchuxingtime: '2026-03-20至2026-03-22' }
+  expect((await seller.post('/open/group/save', { ...form, specs: JSON.stringify(specs) })).code).toBe(0)
+  expect(currentStock()).toBe(1)
 })
 
 test('buyers waiting for a refund are notified when the seller deletes the account', async () => {
@@ -419,8 +529,7 @@ test('a buyer can review each paid order once, and each booked exhibition except
 test('the last places go to a waiting list, which moves up when a seat gets free', async () => {
   const server = await startServer()
   const { context, user } = server
-  const { seller, id, order } = await startShop(server, { seats: 3 })
-  context.db.run(`UPDATE content SET data = json_set(data, '$.addnum', 4) WHERE id = ?`, id)
+  const { seller, id, order } = await startShop(server, { seats: 3, waitlist: 4 })
   const [first, family, last] = [user(), user(), user()]
   const orders = [await order(first, 2), await order(family, 2), await order(last)].map(
     ({ data }) => data.orderId,

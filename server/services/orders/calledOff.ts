@@ -3,6 +3,7 @@ import { NOTICE } from '#shared/messages'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
+import { fillSellersFreeSeats } from '../products/waitingList'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 /** Why a tour or visa service won't be provided: it was deleted, or its seller has left or is suspended. */
@@ -25,15 +26,16 @@ export const callOffReason = ({ db }: Pick<TransitionContext, 'db'>, orderId: nu
     orderId,
   ) ?? null
 
-/** What happened, and who settles the refunds. */
-const NEWS: Record<CallOffReason, { event: string; refunder: string }> = {
-  cancelled: { event: '已取消', refunder: '商家' },
-  sellerGone: { event: '的发布者已注销账号', refunder: '平台' },
-  suspended: { event: '的发布者已被平台停用', refunder: '平台' },
+const NEWS: Record<CallOffReason, string> = {
+  cancelled: '已取消',
+  sellerGone: '的发布者已注销账号',
+  suspended: '的发布者已被平台停用',
 }
 
-interface CalledOffOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status'> {
+interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status'> {
   imgs: string
+  /** 1: the seller can answer refund requests. Otherwise, the operator does. */
+  hasSeller: number
 }
 
 /**
@@ -46,38 +48,53 @@ export function callOffOrders(
   id: number,
   reason: CallOffReason,
 ): void {
-  const { event, refunder } = NEWS[reason]
-  const todo: Partial<Record<OrderRow['status'], string>> = {
-    unpaid: '订单已关闭，请勿付款',
-    open: `已付款的可随时在订单中申请退款，由${refunder}处理`,
-    refunding: `您的退款申请由${refunder}处理`,
-  }
-  const orders = ordersAhead(context, column, id)
+  const orders = unfinishedOrders(context, column, id, `${TOUR_END} > :now`)
   for (const order of orders) if (order.status === 'unpaid') applyTransition(context, order.id, 'callOff')
-  tellBuyers(context, orders, ({ status }) => `${event}，${todo[status] ?? todo.open}`)
+  tellBuyers(context, orders, (order) => `${NEWS[reason]}，${adviceFor(order)}`)
 }
 
-/** The seller is back: what was called off takes place again. */
-export const resumeOrders = (context: TransitionContext, sellerId: number): void =>
-  tellBuyers(
-    context,
-    ordersAhead(context, 'seller_id', sellerId),
-    () => '的发布者已恢复服务，您的订单继续有效',
-  )
+function adviceFor({ status, hasSeller }: AffectedOrder): string {
+  const refunder = hasSeller ? '商家' : '平台'
+  if (status === 'unpaid') return `订单已关闭，请勿付款。如果您已付款，请联系${refunder}退款`
+  if (status === 'refunding') return `您的退款申请由${refunder}处理`
+  return `已付款的可随时在订单中申请退款，由${refunder}处理`
+}
 
-/** Unfinished orders whose tour isn't over. */
-const ordersAhead = ({ db, now }: TransitionContext, column: string, id: number): CalledOffOrder[] =>
-  db.all<CalledOffOrder>(
-    `SELECT o.id, o.buyer_id, o.title, o.status, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
-     WHERE o.${column} = :id AND o.kind = 'product'
-       AND o.status IN('unpaid', 'open', 'refunding') AND ${TOUR_END} > :now`,
+/**
+ * The seller is restored: their tours take place again, except those that were also cancelled. If a tour's dates passed
+ * meanwhile, its order will be marked as done, but can still be refunded.
+ */
+export function resumeOrders(context: TransitionContext, sellerId: number): void {
+  const resumed = (condition: string): AffectedOrder[] =>
+    unfinishedOrders(context, 'seller_id', sellerId, `${CALLED_OFF} IS NULL AND ${condition}`)
+  const [ahead, missed] = [resumed(`${TOUR_END} > :now`), resumed(`${TOUR_END} <= :now`)]
+  for (const { id } of missed) context.db.run('UPDATE orders SET moved = 1 WHERE id = ?', id)
+  const textFor = ({ status }: AffectedOrder, news: string): string =>
+    `的发布者已恢复服务，${status === 'refunding' ? '您的退款申请由商家处理' : news}`
+  tellBuyers(context, ahead, (order) => textFor(order, '您的订单继续有效'))
+  tellBuyers(context, missed, (order) => textFor(order, '但出行日期已过。如未成行，可在订单中申请退款'))
+  fillSellersFreeSeats(context, sellerId)
+}
+
+/** Orders that are neither done nor cancelled. `condition` may use `:now`. */
+const unfinishedOrders = (
+  { db, now }: TransitionContext,
+  column: 'content_id' | 'seller_id',
+  id: number,
+  condition: string,
+): AffectedOrder[] =>
+  db.all<AffectedOrder>(
+    `SELECT o.id, o.buyer_id, o.title, o.status, c.imgs, 
+       seller.deleted_at IS NULL AND seller.suspended IS NULL AS hasSeller
+     FROM orders o JOIN content c ON c.id = o.content_id JOIN users seller ON seller.id = o.seller_id
+     WHERE o.${column} = :id AND o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') AND ${condition}`,
     { id, now: now() },
   )
 
 function tellBuyers(
   context: TransitionContext,
-  orders: CalledOffOrder[],
-  textFor: (order: CalledOffOrder) => string,
+  orders: AffectedOrder[],
+  textFor: (order: AffectedOrder) => string,
 ): void {
   const notices = orders.map((order) => ({
     user_id: order.buyer_id,
@@ -96,15 +113,15 @@ function tellBuyers(
  * be refunded at any time, also afterwards: buyer and seller may have agreed on the new dates.
  */
 export function notifyRedated(context: TransitionContext, contentId: number, dates: string): void {
-  const isOther = `SELECT 1 FROM orders o JOIN content c ON c.id = o.content_id
-    WHERE o.id = ? AND (o.leaves_at IS NOT c.start_at OR o.returns_at IS NOT c.end_at)`
-  const orders = ordersAhead(context, 'content_id', contentId).filter(({ id }) =>
-    context.db.value(isOther, id),
-  )
-  for (const { id } of orders) context.db.run('UPDATE orders SET moved = 1 WHERE id = ?', id)
-  tellBuyers(
-    context,
-    orders,
-    () => `的出行日期改为${dates}。您的订单仍为原日期，请与商家确认行程；如不便参加，可在订单中申请退款`,
-  )
+  const ordersFor = (isSame: string): AffectedOrder[] =>
+    unfinishedOrders(context, 'content_id', contentId, `${TOUR_END} > :now AND ${isSame}`)
+  const isSame = '(o.leaves_at IS c.start_at AND o.returns_at IS c.end_at)'
+  const [others, same] = [ordersFor(`NOT ${isSame}`), ordersFor(`${isSame} AND o.moved = 1`)]
+  for (const { id } of others) context.db.run('UPDATE orders SET moved = 1 WHERE id = ?', id)
+  tellBuyers(context, others, ({ status }) => {
+    const wayOut = status === 'unpaid' ? '取消订单' : '在订单中申请退款'
+    const advice = status === 'refunding' ? '' : `，请与商家确认行程；如不便参加，可${wayOut}`
+    return `的出行日期改为${dates}。您的订单仍为原日期${advice}`
+  })
+  tellBuyers(context, same, () => `的出行日期改回${dates}，与您的订单一致`)
 }

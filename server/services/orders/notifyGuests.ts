@@ -6,7 +6,7 @@ import { type ContentRow, firstPicture, linkToContent } from '../content/content
 import { KIND, PRODUCTS } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
-import { callOffOrders, notifyRedated } from './calledOff'
+import { callOffOrders, notifyRedated, resumeOrders } from './calledOff'
 import type { TransitionContext } from './transitions'
 
 const isAhead = ({ now }: TransitionContext, { end_at }: ContentRow): boolean =>
@@ -54,7 +54,7 @@ function notifyEventMoved(context: TransitionContext, event: ContentRow, time: s
   )
   const textFor = ({ tickets }: Guest): string =>
     `${changes}${tickets ? `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票` : ''}`
-  notifyGuests(context, event, textFor, () => linkToContent(event))
+  notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
 }
 
 export function notifyCancelled(context: TransitionContext, cancelled: ContentRow): void {
@@ -62,13 +62,19 @@ export function notifyCancelled(context: TransitionContext, cancelled: ContentRo
     return callOffOrders(context, 'content_id', cancelled.id, 'cancelled')
   if (!isAhead(context, cancelled)) return
   const textFor = ({ fee }: Guest): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
-  const linkFor = ({ tickets }: Guest): string =>
-    tickets || cancelled.kind === KIND.activity ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
-  notifyGuests(context, cancelled, textFor, linkFor)
+  notifyGuests(context, cancelled, textFor, (guest) => bookingPage(cancelled, guest), cancelled.user_id)
 }
 
-/** What guests are told when an organiser's account is deleted or suspended. */
-const SELLER_NEWS = { sellerGone: '的发布者已注销账号', suspended: '的发布者已被平台停用' }
+/** The guest's tickets, or their booths if they have no ticket. */
+const bookingPage = ({ kind }: ContentRow, { tickets }: Guest): string =>
+  tickets || kind === KIND.activity ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
+
+/** What guests are told about the organiser's account. */
+const SELLER_NEWS = {
+  sellerGone: '的发布者已注销账号',
+  suspended: '的发布者已被平台停用',
+  restored: '的发布者已恢复服务，您的预订继续有效',
+}
 
 /**
  * Notifies buyers and guests that the seller's account is deleted or suspended, closes unpaid orders, and lets guests
@@ -77,7 +83,7 @@ const SELLER_NEWS = { sellerGone: '的发布者已注销账号', suspended: '的
 export function notifySellerGone(
   context: TransitionContext,
   sellerId: number,
-  reason: keyof typeof SELLER_NEWS,
+  reason: 'sellerGone' | 'suspended',
   keepsContent: boolean,
 ): void {
   const { db, now } = context
@@ -87,27 +93,30 @@ export function notifySellerGone(
      AND EXISTS(SELECT 1 FROM content WHERE id = content_id AND ifnull(end_at, :now) >= :now)`,
     { sellerId, now: now() },
   )
-  const expected = db.all<{ kind: string; buyer_id: number; title: string; imgs: string }>(
-    `SELECT o.kind, o.buyer_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
-     WHERE o.seller_id = :sellerId AND o.kind <> 'product' AND o.status = 'open' AND c.deleted_at IS NULL
-       AND ifnull(c.end_at, :now) >= :now
-     GROUP BY o.buyer_id, o.content_id`,
+  notifySellersGuests(context, sellerId, ({ tickets }) =>
+    keepsContent ? `${SELLER_NEWS[reason]}${tickets ? '，可随时退票' : ''}` : '已取消',
+  )
+}
+
+/** Notifies buyers and guests that the seller's account is no longer suspended. */
+export function notifySellerRestored(context: TransitionContext, sellerId: number): void {
+  resumeOrders(context, sellerId)
+  notifySellersGuests(context, sellerId, () => SELLER_NEWS.restored)
+}
+
+/** Guests of all the seller's events that aren't over, with one notice for each event. */
+function notifySellersGuests(
+  context: TransitionContext,
+  sellerId: number,
+  textFor: (guest: Guest) => string,
+): void {
+  const { db, now } = context
+  const events = db.all<ContentRow>(
+    `SELECT * FROM content WHERE user_id = :sellerId AND kind IN(${KIND.activity}, ${KIND.exhibition}) AND deleted_at IS NULL AND sold > 0
+       AND ifnull(end_at, :now) >= :now`,
     { sellerId, now: now() },
   )
-  const notices = expected.map(({ kind, buyer_id, title, imgs }) => {
-    const isTicket = kind !== 'booth'
-    const news = keepsContent ? `${SELLER_NEWS[reason]}${isTicket ? '，可随时退票' : ''}` : '已取消'
-    return {
-      user_id: buyer_id,
-      type: kind === 'signup' ? NOTICE.activity : NOTICE.system,
-      title: '变更通知' as const,
-      content: `${titled(title)}${news}`,
-      link: isTicket ? '/pages/mine/piaojia' : undefined,
-      img: firstPicture({ imgs }),
-    }
-  })
-  refreshOrders(context, notices)
-  void addEssentialNotices(context, notices)
+  for (const event of events) notifyGuests(context, event, textFor, (guest) => bookingPage(event, guest))
 }
 
 /**
@@ -178,12 +187,13 @@ interface Guest {
   tickets: number
 }
 
-/** Also tells guests who have been checked in: events may last for days. */
+/** Also tells guests who have been checked in: events may last for days. `actor_id`: the user who changed the event. */
 function notifyGuests(
   context: TransitionContext,
   content: ContentRow,
   textFor: (guest: Guest) => string,
   linkFor: (guest: Guest) => string,
+  actor_id?: number,
 ): void {
   const guests = context.db.all<Guest>(
     `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets FROM orders
@@ -194,7 +204,7 @@ function notifyGuests(
     user_id: guest.user_id,
     type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
     title: '变更通知' as const,
-    actor_id: content.user_id,
+    actor_id,
     content: `${titled(content.title)}${textFor(guest)}`,
     link: linkFor(guest),
     img: firstPicture(content),

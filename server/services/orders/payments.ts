@@ -1,6 +1,7 @@
 import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
 import { seatsLeft } from '../products/skus'
+import { freeSeats } from '../products/waitingList'
 import { callOffReason, type CallOffReason } from './calledOff'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
@@ -35,5 +36,10 @@ function takePlacesAgain(context: TransitionContext, order: OrderRow): void {
   const took = 'UPDATE skus SET stock = stock - :qty WHERE id = :sku_id AND stock >= :qty'
   if (!hasPlaces || !db.run(took, { qty, sku_id }))
     fail(409, `order ${id} has expired, and its places are taken`)
-  db.run('UPDATE orders SET expired = 0 WHERE id = ?', id)
+  // Its regular seats may have gone to the waiting list. Either side may have hidden the cancelled order.
+  db.run(
+    `UPDATE orders SET expired = 0, revived_at = :now, waiting = :waiting, buyer_hid = 0, seller_hid = 0
+     WHERE id = :id`,
+    { id, now: now(), waiting: Math.max(0, qty - freeSeats(context, product)) },
+  )
 }

@@ -36,7 +36,7 @@ export interface OrderRow {
   travel: string | null
   /** 1: refundable at short notice, since the tour or event has been moved, or its seller has left. */
   moved: number
-  /** 1: cancelled because it wasn't paid in time. */
+  /** 1: cancelled since it wasn't paid in time, or was called off. The payment may still arrive. */
   expired: number
 }
 
@@ -47,7 +47,7 @@ interface Transition {
   to: OrderStatus
   /** Error message if the order has another status. */
   refusal: string
-  /** Notices to the buyer and the seller. "{fee}" stands for the amount. */
+  /** Notices to the buyer and the seller. "{fee}" stands for the amount, "{waiting}" for the people on the waiting list. */
   buyerNotice?: string
   sellerNotice?: string
   /** Notice to the seller of a paid ticket. The amount to refund is added. */
@@ -63,7 +63,7 @@ export const TRANSITIONS = {
     from: 'unpaid',
     to: 'open',
     refusal: '订单状态已变，请刷新',
-    buyerNotice: '订单已支付成功',
+    buyerNotice: '订单已支付成功{waiting}',
     sellerNotice: '买家已付款',
   },
   /** The buyer has paid after the order had expired. */
@@ -72,7 +72,7 @@ export const TRANSITIONS = {
     from: 'cancelled',
     to: 'open',
     refusal: '订单状态已变，请刷新',
-    buyerNotice: '订单已支付成功',
+    buyerNotice: '订单已支付成功{waiting}',
     sellerNotice: '买家已付款，订单已恢复',
   },
   cancel: {
@@ -192,7 +192,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
         leaves_at,
       )
     if (to === 'cancelled' || to === 'refunded') fillFreeSeats(context, order.content_id)
-    if (name === 'expire') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
+    if (name === 'expire' || name === 'callOff') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
     if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
     // The order is active again, so the buyer must see it.
     if (name === 'refuseRefund')
@@ -246,7 +246,9 @@ function notify(
   text: string,
   link: string,
 ): void {
-  const words = text.replace('{fee}', String(toYuan(order.total)))
+  const words = text
+    .replace('{fee}', String(toYuan(order.total)))
+    .replace('{waiting}', order.waiting ? `，其中${order.waiting}人补位中` : '')
   const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
   const notice = {
     user_id,

@@ -176,14 +176,16 @@ const lastStockChange = ({ db }: Context, contentId: number): number =>
     contentId,
   )!
 
+const PLACES_TAKEN_AT = 'ifnull(o.revived_at, o.created_at)'
+
 /**
  * By how much orders have changed the stock since `since`: the form shows the stock of that time. Orders for other dates
  * don't count.
  */
 const returnedSince = ({ db }: Context, skuId: number, since: number): number =>
   db.value(
-    `SELECT ifnull(sum(CASE WHEN o.status IN('cancelled', 'refunded') THEN o.qty * (o.created_at <= :since)
-       ELSE -o.qty * (o.created_at > :since) END), 0)
+    `SELECT ifnull(sum(CASE WHEN o.status IN('cancelled', 'refunded') THEN o.qty * (${PLACES_TAKEN_AT} <= :since)
+       ELSE -o.qty * (${PLACES_TAKEN_AT} > :since) END), 0)
      FROM skus s JOIN orders o ON o.content_id = s.content_id AND o.kind = 'product' AND o.sku_id = s.id
        JOIN content c ON c.id = s.content_id
      WHERE s.id = :skuId AND o.leaves_at IS c.start_at AND max(o.created_at, ifnull(o.changed_at, 0)) > :since`,

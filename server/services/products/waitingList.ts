@@ -1,3 +1,4 @@
+import { DAY_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { type ContentRow, firstPicture } from '../content/content'
@@ -25,11 +26,16 @@ interface WaitingOrder {
   waiting: number
 }
 
+/** Tours that will take place: neither departed nor called off. */
+const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ifnull(start_at + ${DAY_MS} > :now, 1)
+  AND user_id IN (SELECT id FROM users WHERE deleted_at IS NULL AND suspended IS NULL)`
+
 /** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */
 export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, contentId: number): void {
-  const { db } = context
-  const tour = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', contentId)!
-  if (tour.kind !== KIND.groupTour || tour.deleted_at !== null) return
+  const { db, now } = context
+  const values = { contentId, now: now() }
+  const tour = db.get<ContentRow>(`SELECT * FROM content WHERE id = :contentId AND ${IS_AHEAD}`, values)
+  if (!tour) return
 
   const { id, start_at } = tour
   let free = freeSeats(context, tour)
@@ -52,3 +58,12 @@ export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>
     context.pushFrame(order.buyer_id, { type: 'order' })
   }
 }
+
+/** Gives out the seats that got free while the seller was suspended. */
+export const fillSellersFreeSeats = (
+  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
+  sellerId: number,
+): void =>
+  context.db
+    .column<number>('SELECT DISTINCT content_id FROM orders WHERE seller_id = ? AND waiting > 0', sellerId)
+    .forEach((id) => fillFreeSeats(context, id))
