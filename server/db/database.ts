@@ -1,13 +1,13 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { foldText } from '#shared/searchText'
-import { networkOf } from '../http/clientAddress'
-import { fileKeysIn } from '../http/media'
 import { dayOf, keepWallTime, type TimeZone } from '../time'
 import { linkedId } from './contentLinks'
 import { contentIndexWords } from './contentWords'
 import { bigramsOf } from './bigrams'
+import { fileKeysIn } from './fileKeys'
 import { restrictFile } from './filePermissions'
+import { networkOf } from './networkOf'
 import { timeZoneAt } from './timeZoneAt'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)

@@ -1,15 +1,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { KEY_PATTERN } from '../db/fileKeys'
 import { settings } from '../settings'
 
 export const FILE_KEY = /^[0-9a-f]{32}(_cover)?\.[a-z0-9]{1,5}$/
 
-const KEY_PATTERN = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
 const OWN_FILE_URL = new RegExp(`^https?://[^/]+/files/(${KEY_PATTERN})(?:[?#].*)?$`)
 const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY_PATTERN})(?=["'])`, 'g')
-
-/** Distinct keys of stored files in a text. */
-export const fileKeysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY_PATTERN, 'g')))]
 
 /** Limits the length of the host, which is repeated for each picture of a list. */
 const HOST_PATTERN = /^([\w.-]{1,253}|\[[\da-f:]{2,39}\])(:\d{1,5})?$/i

@@ -1,6 +1,7 @@
 import { DRAFT } from '#shared/states'
 import type { Context } from '../../context'
-import { fileKeysIn, mediaUrl } from '../../http/media'
+import { fileKeysIn } from '../../db/fileKeys'
+import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { removeUnusedFiles } from '../files/unusedFiles'
 import { activitiesOf } from '../activities/activities'
