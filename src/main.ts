@@ -82,7 +82,7 @@ const app = startApp(App, routes)
 
       hasStarted = true
       runtime.closeSplash()
-      runtime.confirmStart()
+      runtime.reportWorkingRelease()
       setTimeout(prefetchAfterStart, PREFETCH_DELAY_MS)
       void afterStartup().then(startBackgroundWork)
     },

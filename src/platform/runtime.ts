@@ -60,7 +60,7 @@ export function closeSplash(): void {
 }
 
 /** Tells the service worker that this release works. One that never shows a page is rolled back at the next start. */
-export function confirmStart(): void {
+export function reportWorkingRelease(): void {
   navigator.serviceWorker?.controller?.postMessage('shown')
 }
 

@@ -13,7 +13,7 @@ import { addPicture } from './insert'
 import { addDrafts } from './mine/addDrafts'
 import { addStats } from './mine/addStats'
 import { addHistory } from './mine/addHistory'
-import { addRetired } from './mine/addRetired'
+import { addOfflineListings } from './mine/offlineListings'
 import { recordDemoData } from './shiftDates'
 import { addPeople, ACCOUNT_IDS } from './people'
 import { allPictures, documents } from './pictures'
@@ -48,7 +48,7 @@ const STEPS: ((context: Context) => void)[] = [
   addNotices,
   addCardRequests,
   addDrafts,
-  addRetired,
+  addOfflineListings,
   addHistory,
   addStats,
   addSearches,

@@ -23,13 +23,13 @@ export function revokeVerification(context: Reviewer, id: number, reason: string
   decide(context, id, VERIFICATION.verified, reason, (name) => `你的${name}已被撤销：${reason}`)
 }
 
-/** Changes an application from the status `from`, and notifies its user with the text that `textOf` returns. */
+/** Changes an application from the status `from`, and notifies its user with the text that `noticeText` returns. */
 function decide(
   context: Reviewer,
   id: number,
   from: number,
   refusal: string | undefined,
-  textOf: (kind: string) => string,
+  noticeText: (kind: string) => string,
 ): void {
   const { db, now } = context
   db.transaction(() => {
@@ -47,6 +47,6 @@ function decide(
         `no verification ${id} ${from === VERIFICATION.verified ? 'is approved' : 'waits for a review'}`,
       )
     const { name, page } = KINDS[kind]
-    notifyReviewed(context, { user_id, title: '认证结果', content: textOf(name), link: page })
+    notifyReviewed(context, { user_id, title: '认证结果', content: noticeText(name), link: page })
   })
 }

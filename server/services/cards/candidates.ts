@@ -54,7 +54,7 @@ export function candidates(context: Context, mine: Person): Person[] {
   const { now } = context
   const settings = cardSettings(mine)
   const found = nearby(context, mine, settings).filter(discoverableBy(context, mine.id))
-  const fellowVisitors = settings.priority.sameExhibition ? visitorsOfSameExhibitions(context, mine.id) : []
+  const fellowVisitors = settings.priority.sameExhibition ? usersWithSharedExhibitions(context, mine.id) : []
   const meetings = lastMeetings(context, mine.id)
   const { priority, identities, range } = settings
   const here = RANGE_KM[range] ? positionOf(context, mine) : undefined
@@ -132,7 +132,7 @@ function discoverableBy(context: Context, me: number): (person: Candidate) => bo
 }
 
 /** Users who share a favourite exhibition with `me` that isn't over. */
-const visitorsOfSameExhibitions = ({ db, now }: Context, me: number): number[] =>
+const usersWithSharedExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id
      FROM (SELECT m.target_id FROM marks m JOIN content c ON c.id = m.target_id

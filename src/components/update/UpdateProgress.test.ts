@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { emitUpdateProgress } from '@/utils/updater/progressEvent'
-import { sizeText, speedText } from './texts'
+import { fileSizeText, speedText } from './texts'
 import UpdateProgress from './UpdateProgress.vue'
 
 test('the percentage counts up to the progress, and a restart stops the count', async () => {
@@ -55,7 +55,7 @@ test('a failure offers a retry, and the overlay hides before it starts', async (
 })
 
 test.each([
-  { text: sizeText(0), shown: '0 B' },
-  { text: sizeText(1536), shown: '1.5 KB' },
+  { text: fileSizeText(0), shown: '0 B' },
+  { text: fileSizeText(1536), shown: '1.5 KB' },
   { text: speedText(2097152), shown: '2.00 MB/s' },
 ])('a size or speed is shown as "$shown"', ({ text, shown }) => expect(text).toBe(shown))

@@ -1,7 +1,7 @@
 const KB = 1024
 const MB = 1024 * KB
 
-export function sizeText(bytes: number | undefined): string {
+export function fileSizeText(bytes: number | undefined): string {
   if (bytes === undefined) return '--'
   if (bytes < KB) return `${bytes} B`
   return bytes < MB ? `${(bytes / KB).toFixed(1)} KB` : `${(bytes / MB).toFixed(2)} MB`

@@ -10,7 +10,7 @@ interface Job {
   index: number
 }
 
-const THUMB_SIZE_PX = 512
+const THUMB_SIZE = 512
 /** Maximum number of thumbnails created at a time. Phones have few video decoders. */
 const MAX_CONCURRENT = { image: 3, video: 1 }
 const SCROLL_DEBOUNCE_MS = 200
@@ -68,7 +68,7 @@ function rank({ index }: Job): number {
 async function makeThumb(item: AlbumItem): Promise<void> {
   running += 1
   try {
-    const { picture, duration } = await gallery!.thumbnail(item.mediaId!, THUMB_SIZE_PX)
+    const { picture, duration } = await gallery!.thumbnail(item.mediaId!, THUMB_SIZE)
     const targetPath = pathOf(item.type, item.mediaId!)
     const path = await files.save(picture, targetPath)
     if (path !== targetPath) temporaryThumbs.set(targetPath, path)

@@ -17,7 +17,7 @@ export interface LocationOptions {
   cache?: number | false
 }
 
-const FIX_TIMEOUT_MS = 20_000
+const LOCATION_FIX_TIMEOUT = 20_000
 
 let pendingFix: Promise<LocationFix> | undefined
 
@@ -27,7 +27,7 @@ let pendingFix: Promise<LocationFix> | undefined
  */
 export async function getLocation(
   { force = false, cache = LOCATION_CACHE_TTL.coord }: LocationOptions = {},
-  timeout = FIX_TIMEOUT_MS,
+  timeout = LOCATION_FIX_TIMEOUT,
 ): Promise<LocationFix> {
   requireConsent()
   if (pendingFix) return pendingFix

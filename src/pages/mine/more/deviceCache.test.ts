@@ -6,7 +6,7 @@ import { setToken } from '@/utils/login/session'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { privacy } from '@/utils/privacy'
 import { MINUTE_MS } from '#shared/durations'
-import { cacheSizeKB, clearDeviceCache, sizeText } from './deviceCache'
+import { cacheSizeKB, clearDeviceCache, cacheSizeText } from './deviceCache'
 
 vi.mock('@/platform/serviceWorker/documents', { spy: true })
 
@@ -52,5 +52,5 @@ test.each([
   [1024, '1.0M'],
   [1536, '1.5M'],
 ])('%d KB is shown as "%s"', (kilobytes, text) => {
-  expect(sizeText(kilobytes)).toBe(text)
+  expect(cacheSizeText(kilobytes)).toBe(text)
 })

@@ -31,5 +31,5 @@ export function clearDeviceCache(): void {
 }
 
 /** "512KB", or "1.5M" from 1 MB on. */
-export const sizeText = (kilobytes: number): string =>
+export const cacheSizeText = (kilobytes: number): string =>
   kilobytes < 1024 ? `${Math.floor(kilobytes)}KB` : `${(kilobytes / 1024).toFixed(1)}M`

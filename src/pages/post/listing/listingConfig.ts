@@ -5,7 +5,7 @@ import type { ListingTexts } from './texts'
 export type Stage = 'draft' | 'inReview' | 'public' | 'rejected' | 'offline' | 'offlineInReview'
 
 /** Whether a listing is read-only: while it is public or in review. */
-export const isLockedAt = (stage: Stage): boolean =>
+export const isReadOnlyAt = (stage: Stage): boolean =>
   stage === 'inReview' || stage === 'public' || stage === 'offlineInReview'
 
 /** Settings for one kind of listing. */

@@ -16,7 +16,7 @@ import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type ListingFormLayout from './ListingFormLayout.vue'
 import type { ListingLayoutPage } from './ListingFormLayout.vue'
-import { isLockedAt, type ListingConfig, type Stage } from './listingConfig'
+import { isReadOnlyAt, type ListingConfig, type Stage } from './listingConfig'
 import { type StatusChange, statusChangesOf } from './statusChanges'
 import { tipOf, listingTexts } from './texts'
 
@@ -90,7 +90,7 @@ export const listingFormMixin = (config: ListingConfig) => {
       },
 
       isLocked(): boolean {
-        return isLockedAt(this.stage)
+        return isReadOnlyAt(this.stage)
       },
 
       tip(): string {

@@ -1,4 +1,4 @@
-import { isLockedAt, type ListingConfig, type Stage } from './listingConfig'
+import { isReadOnlyAt, type ListingConfig, type Stage } from './listingConfig'
 
 const defaultTexts = (word: string) => ({
   publicTip: `该${word}已上架，暂不可编辑。如需修改请先下架。`,
@@ -29,7 +29,7 @@ export const listingTexts = ({ word, texts }: ListingConfig): ListingTexts => ({
 /** Notice above the form about the listing's status. `remark` is the reason for a rejection. */
 export function tipOf(stage: Stage, texts: ListingTexts, remark: string): string {
   if (stage === 'public') return texts.publicTip
-  if (isLockedAt(stage)) return texts.reviewTip
+  if (isReadOnlyAt(stage)) return texts.reviewTip
   if (stage === 'offline') return texts.offlineTip
   if (stage !== 'rejected') return ''
   return remark ? `审核未通过：${remark}` : '审核未通过，请修改后重新提交审核'

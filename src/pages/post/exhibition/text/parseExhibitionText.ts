@@ -45,7 +45,7 @@ interface Entry {
   next: string
 }
 
-const MAX_AMOUNT = 1_000_000
+const AMOUNT_CAP = 1_000_000
 const MAX_SOURCE_CHARS = 80
 const HEAD_LINES = 6
 const MAX_TITLE_CHARS = 40
@@ -271,12 +271,12 @@ function editionIn(entries: Entry[], text: string): AutoFillField | undefined {
 /** "来自20个国家和地区": no number of companies or people. */
 const PLACES = /\d+\s*(?:多|余)?\s*个?(?:国家|地区|省|城市)(?:[和及、]地区)?/g
 
-/** Returns the first labelled amount. Amounts above `MAX_AMOUNT` are skipped with a warning. */
+/** Returns the first labelled amount. Amounts above `AMOUNT_CAP` are skipped with a warning. */
 function labelledAmount(entries: Entry[], name: string, warnings: string[]): AutoFillField | undefined {
   for (const { value, line } of entries) {
     const amount = readAmount(value.replace(PLACES, ''))
     if (!amount) continue
-    if (amount <= MAX_AMOUNT) return fieldOf(String(amount), 0.9, line)
+    if (amount <= AMOUNT_CAP) return fieldOf(String(amount), 0.9, line)
     warnings.push(`${name}识别值 ${amount} 超出上限，已跳过`)
   }
   return undefined
@@ -307,7 +307,7 @@ function areaIn(entries: Entry[], text: string, warnings: string[]): AutoFillFie
 function amountField(found: Iterable<RegExpExecArray>, confidence: number): AutoFillField | undefined {
   for (const { 0: source, 1: number } of found) {
     const amount = readAmount(number)
-    if (amount && amount <= MAX_AMOUNT) return fieldOf(String(amount), confidence, source)
+    if (amount && amount <= AMOUNT_CAP) return fieldOf(String(amount), confidence, source)
   }
   return undefined
 }

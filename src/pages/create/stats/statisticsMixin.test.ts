@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { deferredReply } from '@/testing/fakeServer'
-import { reportMixin } from './reportMixin'
+import { statisticsMixin } from './statisticsMixin'
 
 test('drops late replies and failures of earlier choices', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -13,7 +13,7 @@ test('drops late replies and failures of earlier choices', async () => {
   ]
   let requests = 0
   const Report = defineComponent({
-    mixins: [reportMixin],
+    mixins: [statisticsMixin],
     data: () => ({ shown: '' }),
     methods: {
       clearChart(): void {

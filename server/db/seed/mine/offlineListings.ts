@@ -12,7 +12,7 @@ import * as draw from '../pictures'
 import { htmlOf } from '../publish'
 
 /** Content that was taken offline, and a tour that is in review again. */
-const RETIRED = [
+const OFFLINE_LISTINGS = [
   {
     kind: KIND.exhibition,
     status: POST_STATE.offline,
@@ -45,9 +45,9 @@ const RETIRED = [
   },
 ]
 
-export function addRetired(context: Context): void {
+export function addOfflineListings(context: Context): void {
   const { db, now } = context
-  RETIRED.forEach(({ kind, status, title, text, img, yuan }, i) => {
+  OFFLINE_LISTINGS.forEach(({ kind, status, title, text, img, yuan }, i) => {
     const start = now() + (3 + i) * DAY_MS
     const id = addContent(context, {
       kind,

@@ -14,7 +14,7 @@ interface ReportHost {
 }
 
 /** Loads the report of the selected period. A reply to an earlier selection is dropped. */
-export const reportMixin = defineComponent({
+export const statisticsMixin = defineComponent({
   data() {
     return {
       currentDays: 7,
