@@ -52,11 +52,10 @@ test('a user books tickets for two visitors, and sees the success even if the re
   await expectToast(page, '预订成功')
   await expect(sheet).toBeHidden()
 
-  const orders = server.context.db.all<{ qty: number; people: string }>('SELECT qty, people FROM orders')
-  expect(orders).toHaveLength(1)
-  expect(JSON.parse(orders[0].people)).toMatchObject([
-    { lxrName: '林小舟' },
-    { lxrName: '陈屿', cardType: '护照', cardNo: 'E12345678' },
+  const visitors = server.context.db.column<string>('SELECT people FROM orders ORDER BY id DESC')
+  expect(visitors.map((people) => JSON.parse(people))).toMatchObject([
+    [{ lxrName: '林小舟' }],
+    [{ lxrName: '陈屿', cardType: '护照', cardNo: 'E12345678' }],
   ])
   await page.getByRole('button', { name: '门票预订' }).tap()
   await expect(first.getByPlaceholder('请输入观展人姓名')).toHaveValue('')

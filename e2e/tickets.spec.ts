@@ -1,10 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { type Browser, expect } from '@playwright/test'
 import sharp from 'sharp'
-import { HOUR_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
-import { scanPhoto, signUp } from './support/buying'
+import { dayStart } from '../server/time'
+import { fillVisitor, scanPhoto, signUp, swipeAndTap } from './support/buying'
 import { qrCodeImage } from './support/qrCodeImage'
 import { cutNetwork, loseReply } from './support/network'
 import { waitForPrecache, waitForServiceWorker } from './support/platform'
@@ -25,6 +26,11 @@ async function showToCameras(picture: Buffer | string): Promise<void> {
       .toBuffer(),
   )
 }
+
+const blankPicture = (): Promise<Buffer> =>
+  sharp({ create: { width: 9, height: 9, channels: 3, background: '#999' } })
+    .png()
+    .toBuffer()
 
 const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   launchOptions: [
@@ -51,11 +57,7 @@ async function openPhones(browser: Browser, server: OwnServer) {
 }
 
 test('the saved picture of a ticket admits its guest, but only once', async ({ browser, server }) => {
-  await showToCameras(
-    await sharp({ create: { width: 9, height: 9, channels: 3, background: '#999' } })
-      .png()
-      .toBuffer(),
-  )
+  await showToCameras(await blankPicture())
   const { host, guest, id } = await openPhones(browser, server)
   await signUp(guest, id)
   await guest.goto('/#/pages/mine/piaojia')
@@ -80,6 +82,62 @@ test('the saved picture of a ticket admits its guest, but only once', async ({ b
   const [number] = server.context.db.column<string>('SELECT no FROM orders')
   await guest.goto(`/#/pages/mine/piaojiainfo?id=${number.slice(0, 14)}${(Number(number[14]) + 1) % 10}`)
   await expect(guest.getByText('票券不存在')).toBeVisible()
+})
+
+test('visitors of an exhibition are let in on two days, one returns the ticket, and the organiser finds all names', async ({
+  browser,
+  server,
+}) => {
+  await showToCameras(await blankPicture())
+  const { host, guest, id: activity } = await openPhones(browser, server)
+  const { db, now } = server.context
+  const organiser = db.value('SELECT user_id FROM content WHERE id = ?', activity)!
+  const start_at = dayStart(now()) + 3 * DAY_MS
+  const times = { start_at, end_at: start_at + 3 * DAY_MS - 1000 }
+  const id = addContent(server.context, {
+    ...{ kind: KIND.exhibition, user_id: organiser, title: '春茶展' },
+    ...times,
+  })
+  server.clock.isSentToPhones = true
+
+  await guest.goto(`/#/pages/info/zhan?id=${id}`)
+  await guest.getByRole('button', { name: '门票预订' }).tap()
+  const sheet = guest.getByRole('dialog', { name: '门票预订' })
+  const names = ['林小舟', '陈屿', '苏禾']
+  for (const [index, name] of names.entries()) {
+    if (index) await sheet.getByRole('button', { name: '新增观展人' }).tap()
+    await fillVisitor(sheet.getByRole('group', { name: `观展人${index + 1}` }), name)
+  }
+  await sheet.getByRole('button', { name: '立即提交' }).tap()
+  await expectToast(guest, '预订成功')
+
+  await guest.goto('/#/pages/mine/piaojia')
+  const ticketOf = (name: string) => guest.getByRole('button', { name: '春茶展' }).filter({ hasText: name })
+  await swipeAndTap(guest, ticketOf('苏禾'), '退票')
+  await guest.getByRole('alertdialog').getByRole('button', { name: '申请退票' }).tap()
+  await expectToast(guest, '退票成功')
+
+  const numbers = db.column<string>("SELECT no FROM orders WHERE status = 'open' ORDER BY id DESC")
+  expect(numbers).toHaveLength(2)
+  await host.goto('/#/pages/mine/scan_native')
+  for (const day of [0, 1]) {
+    server.clock.aheadMs += start_at + day * DAY_MS + 10 * HOUR_MS - now()
+    for (const number of numbers) {
+      const link = `${server.url}/#/pages/mine/piaojiainfo?id=${number}`
+      await scanPhoto(host, await qrCodeImage(link, 640, 480, 300))
+      await expectToast(host, '验票成功')
+      await expect(host.getByText('验票成功')).toBeHidden()
+    }
+    for (const name of names.slice(0, 2)) await expect(ticketOf(name)).toContainText('已验票')
+  }
+
+  await host.goto('/#/pages/create/qiyehao_list_maichu?tab=ticket')
+  const bookings = host.getByRole('article').filter({ hasText: '春茶展' })
+  await expect(bookings).toContainText(names)
+  await expect(bookings.last()).toContainText('已退票')
+  await bookings.first().getByRole('button', { name: '查看信息' }).tap()
+  await expect(host.getByText('观展人1')).toBeVisible()
+  await expect(host.getByText('13800000001')).toBeVisible()
 })
 
 test('without a network the scanner says so, and checks the ticket in once there is one', async ({
