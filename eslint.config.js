@@ -21,6 +21,9 @@ const BROWSER_GLOBALS =
   ResizeObserver getComputedStyle getSelection matchMedia innerWidth innerHeight addEventListener
   removeEventListener dispatchEvent open close alert confirm prompt console`.split(/\s+/)
 
+/** `npm test` also checks the promises of components, which takes two more minutes. */
+const withComponents = process.env.LINT_COMPONENTS === '1'
+
 export default tseslint.config(
   { ignores: ['node_modules', 'dist', '.cache', 'data', 'test-results', 'playwright-report'] },
   { linterOptions: { reportUnusedDisableDirectives: 'error' } },
@@ -165,6 +168,15 @@ export default tseslint.config(
     },
   },
   {
+    files: ['server/db/database.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ group: ['../http/*', '../services/*'], message: 'They import the database.' }] },
+      ],
+    },
+  },
+  {
     files: ['server/routes/**/*.ts'],
     ignores: ['**/*.test.ts'],
     rules: {
@@ -178,10 +190,13 @@ export default tseslint.config(
     },
   },
   {
-    // Type-aware linting is slow, so it only covers code where a rejected promise could go unnoticed.
-    files: ['src/**/*.ts', 'server/**/*.ts'],
+    // Type-aware linting is slow, so it only covers code where a missing `await` could go unnoticed.
+    files: ['src/**/*.ts', 'server/**/*.ts', ...(withComponents ? ['src/**/*.vue'] : [])],
     languageOptions: {
-      parserOptions: { project: ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.worker.json'] },
+      parserOptions: {
+        project: ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.worker.json'],
+        ...(withComponents && { extraFileExtensions: ['.vue'] }),
+      },
     },
     rules: { '@typescript-eslint/no-floating-promises': 'error' },
   },

@@ -14,11 +14,19 @@ const typeCheck = (name, command, project) => () =>
 
 /**
  * All static checks. `isQuick` uses the linter's cache, which misses errors in imports if only the imported file has
- * changed.
+ * changed, and leaves out promises in components.
  */
 const checks = ({ isQuick }) => [
   ['format', () => runTool('prettier', ['--check', '--log-level=warn', ...cacheOptions('prettier'), '.'])],
-  ['lint', () => runTool('eslint', ['.', '--max-warnings=0', ...(isQuick ? cacheOptions('eslint') : [])])],
+  [
+    'lint',
+    () =>
+      runTool(
+        'eslint',
+        ['.', '--max-warnings=0', ...(isQuick ? cacheOptions('eslint') : [])],
+        isQuick ? {} : { LINT_COMPONENTS: '1' },
+      ),
+  ],
   ['types of the app', typeCheck('app', 'vue-tsc', 'tsconfig.json')],
   ['types of the app worker', typeCheck('worker', 'tsc', 'tsconfig.worker.json')],
   ['types of server and tests', typeCheck('server', 'tsc', 'tsconfig.node.json')],
