@@ -71,6 +71,7 @@ export async function measureTraffic(openPhone, home, report) {
   /** Megabytes that a phone loads after opening a video, until `watch` ends; `restart` sets them to 0. */
   async function measure(connectionType, watch) {
     const page = await openPhone()
+    page.setDefaultTimeout(2 * MINUTE_MS) // three slowed phones share the computer
     let bytes = 0
     const restart = () => (bytes = 0)
     page.devtools.on('Network.dataReceived', ({ dataLength }) => (bytes += dataLength))
