@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
+import { suspendUser } from '../../services/moderation'
 import { startServer } from '../../testing'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
@@ -211,6 +212,13 @@ test('a ticket of a moved activity can be refunded until it is used or the activ
     expect(await wallet()).toMatchObject([{ moved: false }, { moved: false }])
     await host.post('/open/api/activity/delete', { id: activityId })
   }
+})
+
+test('after its organiser was suspended, a ticket can still be refunded when the activity should be over', async () => {
+  const { context, host, buyer, clock, first, start_at } = await teaParty()
+  suspendUser(context, host.id)
+  clock.now = start_at + 9 * HOUR_MS
+  expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe('')
 })
 
 test.each([

@@ -382,7 +382,30 @@ test('free seats are not given out while a tour is called off, nor after it has 
   clock.now += 14 * DAY_MS
   processDueOrders(context)
   applyTransition(context, unpaid + 1, 'refund')
-  expect(await newestNotice(third)).toContain('继续有效')
+  expect(await newestNotice(third)).toContain('行程已结束')
+})
+
+test('travellers who never got a seat can be refunded, also shortly before the tour and after it', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { order } = await startShop(server, { seats: 1, waitlist: 2 })
+  const [seated, early, late] = [user(), user(), user()]
+  const orders: number[] = []
+  for (const buyer of [seated, early, late]) orders.push((await order(buyer)).data.orderId)
+  for (const orderId of orders) payOrder(context, orderId)
+
+  clock.now += 9 * DAY_MS + HOUR_MS
+  expect((await actAsBuyer(seated, orders[0], 'refund')).msg).toBe('出行前24小时内不可取消')
+  expect((await actAsBuyer(early, orders[1], 'refund')).msg).toBe('')
+  clock.now += 4 * DAY_MS
+  processDueOrders(context)
+  expect((await late.get('/open/mine/order/detail', { orderId: orders[2] })).data).toMatchObject({
+    statusName: '已完成',
+    canRefund: true,
+  })
+  expect(await newestNotice(late)).toContain('如未成行，可在订单中申请退款')
+  expect((await actAsBuyer(late, orders[2], 'refund')).msg).toBe('')
+  expect((await actAsBuyer(seated, orders[0], 'refund')).code).toBe(409)
 })
 
 test('a late payment only gets the places that are left, and both sides see the order again', async () => {

@@ -58,14 +58,17 @@ const boughtOrder = (order: ListedOrder) => ({
   gongyingshangId: order.seller_id,
   canReview: canReview(order) && !order.calledOff,
   /** A refund can be requested at any time, also shortly before the departure. */
-  canRefund: isRefundable(order) && (order.moved === 1 || order.calledOff !== null),
+  canRefund: isRefundable(order) && (hasLateRefund(order) || order.calledOff !== null),
   /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
 
-/** Whether a refund can be requested. If the tour has been moved, that is possible after the old dates, too. */
-const isRefundable = ({ status, moved }: Pick<OrderRow, 'status' | 'moved'>): boolean =>
-  status === 'open' || (status === 'done' && moved === 1)
+/** Refunds without a deadline: the tour has been moved, or some travellers have no regular seat. */
+const hasLateRefund = ({ moved, waiting }: Pick<OrderRow, 'moved' | 'waiting'>): boolean =>
+  moved === 1 || waiting > 0
+
+const isRefundable = (order: Pick<OrderRow, 'status' | 'moved' | 'waiting'>): boolean =>
+  order.status === 'open' || (order.status === 'done' && hasLateRefund(order))
 
 export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
@@ -94,7 +97,7 @@ export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
   if (!isRefundable(order)) fail(409, TRANSITIONS.askRefund.refusal)
   const isLate = (order.leaves_at ?? Infinity) - context.now() < REFUND_DEADLINE_MS
-  if (isLate && !order.moved && !callOffReason(context, id)) fail(409, '出行前24小时内不可取消')
+  if (isLate && !hasLateRefund(order) && !callOffReason(context, id)) fail(409, '出行前24小时内不可取消')
   applyTransition(context, id, 'askRefund')
 }
 

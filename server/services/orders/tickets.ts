@@ -37,7 +37,7 @@ interface TicketRow {
   deleted_at: number | null
   /** Time or place has changed since the order, or the organiser has left or is suspended. */
   moved: number
-  /** The event took place: neither it nor its organiser's account was deleted before its end. */
+  /** The event took place: neither was it deleted before its end, nor its organiser's account deleted or suspended. */
   over: number
   organiser: number
   category: string | null
@@ -47,7 +47,8 @@ interface TicketRow {
 const TICKETS = `
   SELECT o.id, o.no, o.kind, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at, o.moved, c.imgs,
     c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
-    ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0) AS over
+    ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0)
+      AND NOT (host.suspended IS NOT NULL AND o.moved) AS over
   FROM orders o JOIN content c ON c.id = o.content_id JOIN users host ON host.id = c.user_id
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`

@@ -93,6 +93,14 @@ export const TRANSITIONS = {
   /** The tour or visa service won't be provided. `callOffOrders` notifies the buyer. */
   callOff: { of: 'product', from: 'unpaid', to: 'cancelled', refusal: '订单状态已变，请刷新' },
   finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
+  /** Some travellers never got a regular seat. Their buyer has paid for them, and may ask for a refund. */
+  finishWaitlisted: {
+    of: 'product',
+    from: 'open',
+    to: 'done',
+    refusal: '订单不在待出行状态',
+    buyerNotice: '行程已结束，但订单中有人一直在补位。如未成行，可在订单中申请退款',
+  },
   askRefund: {
     of: 'product',
     from: ['open', 'done'],
