@@ -3,7 +3,8 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { Database } from '../../db/database'
 import { addContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
-import { restoreUser, suspendUser } from '../../services/moderation'
+import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
+import { checkInTicket } from '../../services/orders/tickets'
 import { startServer } from '../../testing'
 
 const ID_CARD = '310101199003074514'
@@ -100,8 +101,8 @@ test('one of two tickets can be returned, and the organiser reads both names, wi
   expect(context.db.value('SELECT sum(ticket_hid) FROM orders')).toBe(0)
 })
 
-test('guests with a booth and tickets hear when the organiser is suspended and restored', async () => {
-  const { context, organiser, buyer, lordid } = await startFair()
+test('guests with a booth and tickets hear when the organiser is suspended or restored, or cancels', async () => {
+  const { context, clock, organiser, buyer, lordid, start_at, first, second } = await startFair()
   const booth = { ...visitor('林小舟'), zhantype: '标准展位', zhanmianji: '9' }
   expect((await buyer.post('/open/exhibition/book/booth', { lordid, ...booth })).msg).toBe('')
   const newest = async () => (await buyer.get('/open/message/system')).data[0]
@@ -111,6 +112,11 @@ test('guests with a booth and tickets hear when the organiser is suspended and r
   expect(await newest()).toMatchObject({ content: '《茶展》的发布者已被平台停用，可随时退票', link })
   restoreUser(context, organiser.id)
   expect(await newest()).toMatchObject({ content: '《茶展》的发布者已恢复服务，您的预订继续有效', link })
+
+  clock.now = start_at
+  for (const no of [first, second]) checkInTicket(context, organiser.id, no)
+  await takeDownContent(context, lordid)
+  expect(await newest()).toMatchObject({ content: '《茶展》已取消', link })
 })
 
 test('an update splits bookings by visitor, and leaves past exhibitions out of the wallet', async () => {

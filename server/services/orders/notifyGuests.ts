@@ -62,12 +62,12 @@ export function notifyCancelled(context: TransitionContext, cancelled: ContentRo
     return callOffOrders(context, 'content_id', cancelled.id, 'cancelled')
   if (!isAhead(context, cancelled)) return
   const textFor = ({ fee }: Guest): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
-  notifyGuests(context, cancelled, textFor, (guest) => bookingPage(cancelled, guest), cancelled.user_id)
+  notifyGuests(context, cancelled, textFor, bookingPage, cancelled.user_id)
 }
 
 /** The guest's tickets, or their booths if they have no ticket. */
-const bookingPage = ({ kind }: ContentRow, { tickets }: Guest): string =>
-  tickets || kind === KIND.activity ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
+const bookingPage = ({ hasTicket }: Guest): string =>
+  hasTicket ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
 
 /** What guests are told about the organiser's account. */
 const SELLER_NEWS = {
@@ -116,7 +116,7 @@ function notifySellersGuests(
        AND ifnull(end_at, :now) >= :now`,
     { sellerId, now: now() },
   )
-  for (const event of events) notifyGuests(context, event, textFor, (guest) => bookingPage(event, guest))
+  for (const event of events) notifyGuests(context, event, textFor, bookingPage)
 }
 
 /**
@@ -185,6 +185,8 @@ interface Guest {
   fee: number
   /** Number of tickets that can be returned. */
   tickets: number
+  /** 1: the guest has a ticket, perhaps a used one. */
+  hasTicket: number
 }
 
 /** Also tells guests who have been checked in: events may last for days. `actor_id`: the user who changed the event. */
@@ -196,7 +198,8 @@ function notifyGuests(
   actor_id?: number,
 ): void {
   const guests = context.db.all<Guest>(
-    `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets FROM orders
+    `SELECT buyer_id AS user_id, sum(total) AS fee, max(kind <> 'booth') AS hasTicket,
+       sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets FROM orders
      WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
     content.id,
   )
