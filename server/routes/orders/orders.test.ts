@@ -388,7 +388,7 @@ test('free seats are not given out while a tour is called off, nor after it has 
 test('travellers who never got a seat can be refunded, also shortly before the tour and after it', async () => {
   const server = await startServer()
   const { context, clock, user } = server
-  const { order } = await startShop(server, { seats: 1, waitlist: 2 })
+  const { seller, order } = await startShop(server, { seats: 1, waitlist: 2 })
   const [seated, early, late] = [user(), user(), user()]
   const orders: number[] = []
   for (const buyer of [seated, early, late]) orders.push((await order(buyer)).data.orderId)
@@ -405,6 +405,9 @@ test('travellers who never got a seat can be refunded, also shortly before the t
   })
   expect(await newestNotice(late)).toContain('如未成行，可在订单中申请退款')
   expect((await actAsBuyer(late, orders[2], 'refund')).msg).toBe('')
+  await actAsSeller(seller, orders[2], 'aftersale/reject')
+  processDueOrders(context)
+  expect(await newestNotice(late)).toContain('已拒绝') // not told again that the tour is over
   expect((await actAsBuyer(seated, orders[0], 'refund')).code).toBe(409)
 })
 

@@ -2,7 +2,7 @@ import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { CALLED_OFF } from './calledOff'
-import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
+import { type TransitionContext, applyTransition } from './transitions'
 
 /** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */
 const BATCH_SIZE = 50
@@ -21,11 +21,12 @@ export function processDueOrders(context: TransitionContext): void {
     AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
   for (const id of db.column(unpaid, unpaidSince)) applyTransition(context, id, 'expire')
 
-  const travelled = `SELECT o.id, o.waiting FROM orders o JOIN content c ON c.id = o.content_id
+  const travelled = `SELECT o.id, o.waiting > 0 AND o.refused_at IS NULL AS isUnsettled
+    FROM orders o JOIN content c ON c.id = o.content_id
     WHERE o.kind = 'product' AND o.status = 'open' AND o.returns_at <= ? AND ${CALLED_OFF} IS NULL
       AND o.${NOT_DEMO} LIMIT ${BATCH_SIZE}`
-  for (const { id, waiting } of db.all<Pick<OrderRow, 'id' | 'waiting'>>(travelled, now() - DAY_MS))
-    applyTransition(context, id, waiting ? 'finishWaitlisted' : 'finish')
+  for (const { id, isUnsettled } of db.all<{ id: number; isUnsettled: number }>(travelled, now() - DAY_MS))
+    applyTransition(context, id, isUnsettled ? 'finishWaitlisted' : 'finish')
 }
 
 /**
