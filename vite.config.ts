@@ -103,6 +103,7 @@ export default defineConfig({
   test: {
     // Long timeouts for busy machines.
     testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } },
     // Shows the logs of failed tests only: passing ones also log errors that they expect.
     silent: 'passed-only',

@@ -7,6 +7,7 @@ import { tsImport } from 'tsx/esm/api'
 import { afterAll, vi } from 'vitest'
 import { h, nextTick } from 'vue'
 import { fakeServer, type FakeReply, type SeenRequest } from '@/testing/fakeServer'
+import { dialogButton, openDialogs } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import { MINUTE_MS } from '#shared/durations'
@@ -228,14 +229,10 @@ export async function startFormHarness({ page, fill, readTitle, states }: FormKi
   }
 }
 
-const buttons = (): HTMLElement[] => [
-  ...document.querySelectorAll<HTMLElement>('[role="alertdialog"] button'),
-]
-
 /** Waits for a dialog and taps one of its buttons. */
 export async function answerDialog(text: string): Promise<void> {
-  const button = await vi.waitUntil(() => buttons().find((button) => button.textContent?.trim() === text))
+  const button = await vi.waitUntil(() => dialogButton(text))
   button.click()
 }
 
-export const isDialogOpen = (): boolean => buttons().length > 0
+export const isDialogOpen = (): boolean => openDialogs().length > 0

@@ -9,5 +9,20 @@ export async function shownToast(): Promise<string> {
 /** Text of the top dialog; empty if there is none. */
 export async function shownQuestion(): Promise<string> {
   await nextTick()
-  return [...document.querySelectorAll('[role="alertdialog"], [role="dialog"]')].at(-1)?.textContent ?? ''
+  return openDialogs().at(-1)?.textContent ?? ''
 }
+
+/**
+ * Open dialogs, the top one last. A closed dialog stays in the document until its leave transition ends, which takes
+ * long on a busy machine. Its buttons do nothing any more.
+ */
+export const openDialogs = (): HTMLElement[] =>
+  [...document.querySelectorAll<HTMLElement>('[role="alertdialog"], [role="dialog"]')].filter(
+    (dialog) => !dialog.closest('[class*="-leave-active"]'),
+  )
+
+/** A button of an open dialog, by its text. */
+export const dialogButton = (text: string): HTMLElement | undefined =>
+  openDialogs()
+    .flatMap((dialog) => [...dialog.querySelectorAll('button')])
+    .find((button) => button.textContent?.trim() === text)

@@ -2,15 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
-import type * as locationModule from '.'
+import * as locationModule from '.'
 
 const GUANGZHOU = { latitude: 23.1291, longitude: 113.2644, accuracy: 20 }
 /** GUANGZHOU in GCJ-02, the coordinates of Chinese maps. */
 const ON_MAP = { latitude: expect.closeTo(23.1264, 4), longitude: expect.closeTo(113.2697, 4), accuracy: 20 }
 const PLACE = ok({ province: '广东省', city: '广州市' })
 
-/** Imported again for each test, as after a restart of the app. */
-let location: typeof locationModule
+/** Imported again for each test, as after a restart of the app. Only the first import, which is static, takes long. */
+let location = locationModule
 let takeFix: ReturnType<typeof vi.fn<Geolocation['getCurrentPosition']>>
 let permission: PermissionState
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
 import * as otherApps from '@/platform/otherApps'
-import { shownQuestion } from '@/testing/shown'
+import { dialogButton, shownQuestion } from '@/testing/shown'
 import { followLink, resolveAppUrl } from './appLinks'
 
 const page = (path: string, opensByLink = true): navigation.RouteRecord => ({
@@ -59,10 +59,6 @@ test('a page of the app opens at once, a foreign one after a confirmation', asyn
   void followLink('https://other.example/a')
   expect(await shownQuestion()).toContain('other.example')
   expect(openUrl).not.toHaveBeenCalled()
-  document
-    .querySelectorAll<HTMLElement>('[role="dialog"] button, [role="alertdialog"] button')
-    .forEach((button) => {
-      if (button.textContent?.includes('继续打开')) button.click()
-    })
+  dialogButton('继续打开')!.click()
   await vi.waitFor(() => expect(openUrl).toHaveBeenCalledWith('https://other.example/a'))
 })

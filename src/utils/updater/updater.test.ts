@@ -4,7 +4,7 @@ import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
 import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
 import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeServer'
-import { shownQuestion } from '@/testing/shown'
+import { dialogButton, shownQuestion } from '@/testing/shown'
 import { bypassForcedUpdate, checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
 import { downloadUpdatePackage, encodeAddress, installUpdatePackage } from './installPackage'
 
@@ -19,9 +19,6 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-
-const press = (name: string) =>
-  [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === name)!.click()
 
 test.each([
   { offered: 'apk', code: 1245, installed: 1240, newer: true },
@@ -58,7 +55,7 @@ test('a skipped version is offered again when the user checks for updates, or wh
   await Promise.all([checkUpdate(), checkUpdate({ force: true })])
   expect(await shownQuestion()).toContain('发现新版本 9.0.1')
   expect(document.querySelectorAll('[role="alertdialog"]')).toHaveLength(1)
-  press('稍后再说')
+  dialogButton('稍后再说')!.click()
   await vi.waitFor(async () => expect(storage.get('updater_skipped_version')).toBe(9001))
 
   await vi.waitFor(async () => expect(await shownQuestion()).toBe(''))
@@ -66,7 +63,7 @@ test('a skipped version is offered again when the user checks for updates, or wh
   expect(await shownQuestion()).toBe('')
   await checkUpdate({ force: true })
   expect(await shownQuestion()).toContain('发现新版本 9.0.1')
-  press('稍后再说')
+  dialogButton('稍后再说')!.click()
   await vi.waitFor(async () => expect(await shownQuestion()).toBe(''))
 
   offer = { ...OFFER, forceUpdate: true }
