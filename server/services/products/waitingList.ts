@@ -28,7 +28,7 @@ interface WaitingOrder {
 
 /** Tours that will take place: neither departed nor called off. */
 const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ifnull(start_at + ${DAY_MS} > :now, 1)
-  AND user_id IN (SELECT id FROM users WHERE deleted_at IS NULL AND suspended IS NULL)`
+  AND EXISTS(SELECT 1 FROM users u WHERE u.id = content.user_id AND u.deleted_at IS NULL AND u.suspended IS NULL)`
 
 /** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */
 export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, contentId: number): void {
