@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { MINUTE_MS } from '#shared/durations'
+import { startBackgroundJobs } from './backgroundJobs'
 import type { Context } from './context'
 import { Database } from './db/database'
-import { renewSearchIndexes } from './db/searchIndexes'
 import { restrictFolder } from './db/filePermissions'
 import { addBodyParsers } from './http/bodyParsers'
 import { RateLimiter } from './http/rateLimiter'
@@ -14,7 +14,6 @@ import { DEFAULT_BODY_LIMIT, enforceRateLimits } from './http/rateLimits'
 import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
-import { deleteExpiredAnswers } from './http/idempotency'
 import { replayAnswers, storeAnswers } from './http/replay'
 import { ApiError, RawReply } from './http/reply'
 import { queueRequests } from './http/fairQueue'
@@ -25,18 +24,6 @@ import { storageRoutes } from './routes/files/storage'
 import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
 import { WebSocketConnections } from './services/chats/webSockets'
-import { finishDeletions } from './services/accounts/deletion'
-import { removeOldDocuments } from './services/accounts/documentPhotos'
-import { deleteExpiredLogins } from './services/accounts/expiredLogins'
-import { deleteOldEvents } from './services/creator/oldEvents'
-import { removeForgottenFiles } from './services/files/forgottenFiles'
-import { limitCache } from './services/files/renditionCache'
-import { isDiskFull } from './services/files/storageQuota'
-import { inspectStoredVideos } from './services/files/videoDuration'
-import { sendQueuedFrames } from './services/outbox'
-import { removeAllLeftovers } from './services/leftovers'
-import { redactBuyers } from './services/orders/redactBuyers'
-import { processDueOrders } from './services/orders/dueOrders'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
@@ -45,8 +32,6 @@ const IDLE_TIMEOUT_MS = MINUTE_MS
 
 /** Time limit for receiving a request: enough for 200 MB over a slow network. */
 const MAX_UPLOAD_MS = 30 * MINUTE_MS
-
-const SECOND_MS = 1000
 
 export interface ServerOptions {
   dataDir: string
@@ -151,67 +136,6 @@ export async function prepareServer(options: ServerOptions): Promise<PreparedSer
     },
   }
 }
-
-/** Starts the periodic background jobs, and returns a function that stops them. */
-function startBackgroundJobs(context: Context): () => void {
-  const every = (ms: number, job: (context: Context) => void) =>
-    setInterval(() => {
-      try {
-        job(context)
-      } catch (error) {
-        console.error(`${job.name}:`, error) // the next run may succeed
-      }
-    }, ms)
-  const timers = [
-    every(SECOND_MS, sendQueuedFrames),
-    every(60 * SECOND_MS, processDueOrders),
-    every(60 * SECOND_MS, function reserveSpace({ db }) {
-      db.reserveSpace()
-    }),
-    every(30 * SECOND_MS, function mergeSearchIndexes({ db }) {
-      db.mergeSearchIndexes()
-    }),
-    every(HOUR_MS, function truncateWal(context) {
-      if (!isDiskFull(context)) context.db.truncateWal() // on a full disk, logins need the log's space
-    }),
-    every(HOUR_MS, redactBuyers),
-    every(HOUR_MS, deleteExpiredAnswers),
-    every(HOUR_MS, deleteExpiredLogins),
-    every(HOUR_MS, resumeDeletions),
-    every(HOUR_MS, function analyze({ db }) {
-      db.analyze()
-    }),
-    every(DAY_MS, cleanUp),
-  ]
-  resumeDeletions(context)
-  renewSearchIndexes(context.db).catch(logUnlessClosed(context, 'Search indexes could not be renewed:'))
-  cleanUp(context)
-  inspectStoredVideos(context).catch(logUnlessClosed(context, 'Stored videos could not be inspected:'))
-  return () => timers.forEach(clearInterval)
-}
-
-/** Completes deletions that were interrupted by an error or a stop of the server, and deletes what has expired. */
-function resumeDeletions(context: Context): void {
-  finishDeletions(context)
-    .then(() => removeAllLeftovers(context))
-    .then(() => removeOldDocuments(context))
-    .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
-}
-
-/** Deletes what is no longer needed: old events, forgotten uploads, and smaller copies beyond their limit. */
-function cleanUp(context: Context): void {
-  deleteOldEvents(context)
-    .then(() => removeForgottenFiles(context))
-    .then(() => limitCache(context))
-    .catch(logUnlessClosed(context, 'Old data could not be deleted:'))
-}
-
-/** Logs errors of background work, unless the server was closed meanwhile. */
-const logUnlessClosed =
-  ({ db }: Context, message: string) =>
-  (error: unknown): void => {
-    if (db.isOpen) console.error(message, error)
-  }
 
 /**
  * Security headers: stored content can't run scripts, even when opened directly, and only this

@@ -22,7 +22,7 @@ export async function removeOldDocuments(context: Context): Promise<void> {
     before,
   )
   const unused = db.all<{ key: string; user_id: number }>(
-    `SELECT key, user_id FROM files WHERE private = 1 AND created_at > 0 AND created_at < ?
+    `SELECT key, user_id FROM files WHERE private = 1 AND created_at < ?
        AND NOT EXISTS(SELECT 1 FROM applications WHERE user_id = files.user_id AND instr(data, key))`,
     before,
   )

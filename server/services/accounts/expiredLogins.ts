@@ -7,7 +7,7 @@ import type { Context } from '../../context'
  * addresses, and codes, which the limits per hour still count.
  */
 export function deleteExpiredLogins({ db, now }: Pick<Context, 'db' | 'now'>): void {
-  db.run('DELETE FROM tokens WHERE expires_at BETWEEN 0 AND ?', now())
+  db.run('DELETE FROM tokens WHERE expires_at <= ?', now())
   db.run('DELETE FROM own_addresses WHERE at < ?', now() - LOGIN_DAYS * DAY_MS)
   db.run('DELETE FROM codes WHERE created_at < ? AND expires_at < ?', now() - HOUR_MS, now())
 }
