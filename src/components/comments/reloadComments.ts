@@ -32,7 +32,7 @@ export async function reloadComments(
   const shown = toRaw(list.comments)
   const known = new Set(shown.map(({ reviewId }) => reviewId))
   const isKnown = ({ reviewId }: CommentItem): boolean => known.has(reviewId)
-  const loadPage = async (page: number) => (await list._reloadPage(page + 1)) as CommentPage | null
+  const loadPage = async (page: number) => (await list.listLoader.reloadPage(page + 1)) as CommentPage | null
 
   const newest: CommentPage[] = [] // the pages with new comments, up to the first known one
   while (!newest.some(({ rows }) => rows.some(isKnown)) && newest.at(-1)?.hasMore !== false) {
@@ -46,7 +46,7 @@ export async function reloadComments(
   const visible: number[] = []
   for (let page = Math.max(newest.length, pageOf(top)); page <= pageOf(end); page++) visible.push(page)
   const replies = await Promise.all(visible.map(loadPage))
-  if (request !== list._latestListRequest) return
+  if (request !== list.listLoader.latestRequest) return
 
   const reloaded = (reply: CommentPage | null, page: number): ReloadedPage<CommentItem>[] =>
     reply ? [{ ...reply, from: Math.max(0, page * PAGE_SIZE - newer.length) }] : []
@@ -55,10 +55,10 @@ export async function reloadComments(
 
   const isOwnFirst = newer.length > 0 && isSameUser(newer[0].userId, currentUserId())
   const staysInPlace = top > 0 || (end > 0 && !isOwnFirst)
-  const restoreScroll = staysInPlace ? list._virtualList()?.captureScrollAnchor?.() : undefined
+  const restoreScroll = staysInPlace ? list.captureListAnchor() : undefined
   const rows = [...newer, ...remaining]
-  if (remaining.length < shown.length) list._setRemainingRows(rows)
-  else list._setListRows(rows)
+  if (remaining.length < shown.length) list.listLoader.setRemainingRows(rows)
+  else list.listLoader.setRows(rows)
   list.onListPage(newest[0])
   await restoreScroll?.()
 }

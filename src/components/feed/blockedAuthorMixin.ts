@@ -24,7 +24,7 @@ export const blockedAuthorMixin = defineComponent({
       const list = this as unknown as InstanceType<typeof pagedListMixin>
       const isByThem = ({ addcode, userId: author }: AuthoredRow) =>
         String(addcode || author) === String(userId)
-      const rows = list._listRows() as AuthoredRow[]
+      const rows = list.listLoader.rows() as AuthoredRow[]
       const ids = rows.filter(isByThem).map(list.listRowId)
       if (ids.length) list.removeListRows(...ids)
     },

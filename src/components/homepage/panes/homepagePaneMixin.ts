@@ -1,6 +1,6 @@
 import { defineComponent, type PropType } from 'vue'
 import type { Page } from '@/api/records'
-import { pagedListMixin } from '@/components/list/pagedListMixin'
+import { type PagedListHost, pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
 import { auth } from '@/utils/auth'
 import { offlineCache } from '@/utils/offline/offlineCache'
@@ -76,14 +76,14 @@ export const homepagePaneMixin = defineComponent({
     },
 
     offlineCacheData(): unknown {
-      return { list: this._shownRows().slice(0, MAX_CACHED_ROWS), page: this.page, hasMore: this.hasMore }
+      return { list: this.shownListRows().slice(0, MAX_CACHED_ROWS), page: this.page, hasMore: this.hasMore }
     },
 
     /** Restores only the rows. Further pages are requested again. */
     offlineCacheRestore(payload: { list?: unknown[] }): boolean {
-      this._setListRows(payload?.list ?? [])
-      void this._listHost().syncListInteractionState?.(this._shownRows())
-      return this._shownRows().length > 0
+      this.listLoader.setRows(payload?.list ?? [])
+      void (this as Partial<PagedListHost>).syncListInteractionState?.(this.shownListRows())
+      return this.shownListRows().length > 0
     },
 
     async beginPane(): Promise<void> {

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import { deferredReply } from '@/testing/fakeServer'
+import { ListLoader, type ListPage, type LoadedList } from './listLoader'
+
+type Row = { id: number; liked?: boolean }
+
+/** A list without a page, whose replies are given in their order. */
+function startList(...replies: (ListPage<Row> | Promise<ListPage<Row>>)[]) {
+  let rows: Row[] = []
+  const requestedPages: number[] = []
+  const list: LoadedList = {
+    ...{ page: 0, hasMore: true, loading: false, listFailed: false },
+    async loadListPage(page) {
+      requestedPages.push(page)
+      return replies.shift()!
+    },
+    listRowId: (row) => String((row as Row).id),
+    listFailureTexts: () => ({ log: '', toast: '' }),
+    shownListRows: () => rows,
+    storeListRows: (next) => void (rows = next as Row[]),
+    mayReplaceListRows: () => true,
+    visibleListRange: () => undefined,
+    reloadVisible: async () => {},
+    captureListAnchor: () => undefined,
+  }
+  return { list, loader: new ListLoader(list), shown: () => rows, requestedPages }
+}
+
+const page = (...ids: number[]): ListPage<Row> => ({ rows: ids.map((id) => ({ id })), hasMore: true })
+
+test('a change that was accepted during a refresh also applies to its older reply', async () => {
+  const late = deferredReply<ListPage<Row>>()
+  const { loader, shown } = startList(page(1, 2), late.reply)
+  await loader.load()
+  const refresh = loader.load(true)
+  loader.change((rows: Row[]) => rows.forEach((row) => row.id === 2 && (row.liked = true)))
+  late.give(page(3, 2))
+  await refresh
+  expect(shown()).toEqual([{ id: 3 }, { id: 2, liked: true }])
+})
+
+test('a revalidation waits for the running load, and then reloads all pages', async () => {
+  const late = deferredReply<ListPage<Row>>()
+  const { loader, shown, requestedPages } = startList(page(1), late.reply, page(5), page(2))
+  await loader.load()
+  const next = loader.load()
+  await loader.revalidate()
+  expect(requestedPages).toEqual([0, 1])
+  late.give(page(2))
+  await next
+  await vi.waitFor(() => expect(shown()).toEqual([{ id: 5 }, { id: 2 }]))
+  expect(requestedPages).toEqual([0, 1, 0, 1])
+})
