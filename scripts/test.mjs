@@ -38,8 +38,16 @@ async function browserTests() {
   return code
 }
 
+/** The linter takes two minutes on one core, so it runs beside the tests. */
+async function checksAndUnitTests() {
+  const [failedChecks, code] = await Promise.all([runChecks({ isQuick: false }), unitTests()])
+  failed.push(...failedChecks)
+  return code
+}
+
+const failed = []
 const steps = [
-  ['unit and server tests', unitTests],
+  ['format, lint, types, unit and server tests', checksAndUnitTests],
   ['build', buildApp],
   ['limits', checkBundleSize],
   ['browser tests', browserTests],
@@ -49,8 +57,6 @@ await installPackages()
 rmSync(UNIT_REPORT, { force: true })
 rmSync(BROWSER_REPORT, { force: true })
 
-console.log('\n── format, lint and types')
-const failed = await runChecks({ isQuick: false })
 for (const [name, step] of steps) {
   console.log(`\n── ${name}`)
   try {
