@@ -1,36 +1,43 @@
 import type { Directive } from 'vue'
 import './longPress.css'
 
-const PRESS_MS = 350
+const PRESS_MS = 500
 const MAX_MOVE_PX = 10
 
-type Press = (event: TouchEvent) => void
+/** Without a touch for a right click, the menu key and screen readers. */
+type Press = (touch?: TouchEvent) => void
 
 /**
  * `v-long-press="openMenu"`, or `v-long-press:2000="openMenu"` with its own duration in ms. Releasing the finger
- * causes no click.
+ * causes no click. What opens a context menu elsewhere (a right click, the menu key, a screen reader) has the same
+ * effect at once.
  */
 export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Press> = {
   mounted(element, { value, arg }) {
     element.onPress = value
     element.dataset.longPress = ''
-    element.addEventListener('contextmenu', prevent)
-    element.addEventListener('dragstart', prevent)
+    element.addEventListener('dragstart', (event) => event.preventDefault())
 
     let timer: ReturnType<typeof setTimeout> | undefined
     let start = { x: 0, y: 0 }
+    let isHeld = false
     let hasPressed = false
     const cancel = () => clearTimeout(timer)
-    const press = (event: TouchEvent) => {
+    const press = (touch: TouchEvent) => {
       if (!element.isConnected) return
       hasPressed = true
-      element.onPress?.(event)
+      element.onPress?.(touch)
+    }
+    const release = () => {
+      cancel()
+      isHeld = false
     }
 
     element.addEventListener(
       'touchstart',
       (event) => {
         cancel()
+        isHeld = true
         hasPressed = false
         if (event.touches.length > 1) return
         start = { x: event.touches[0].clientX, y: event.touches[0].clientY }
@@ -46,10 +53,18 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
       { passive: true },
     )
     element.addEventListener('touchend', (event) => {
-      cancel()
+      release()
       if (hasPressed && event.cancelable) event.preventDefault() // the click would hit what has opened there
     })
-    element.addEventListener('touchcancel', cancel)
+    element.addEventListener('touchcancel', release)
+    element.addEventListener('contextmenu', (event) => {
+      event.preventDefault()
+      // A held finger causes this event, too. Ctrl+click on a Mac holds the mouse, whose touches are emulated.
+      if (isHeld && event.pointerType !== 'mouse') return
+
+      cancel()
+      element.onPress?.()
+    })
     element.addEventListener(
       'click',
       (event) => {
@@ -63,8 +78,4 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
   updated(element, { value }) {
     element.onPress = value
   },
-}
-
-function prevent(event: Event): void {
-  event.preventDefault()
 }

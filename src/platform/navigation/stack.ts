@@ -73,9 +73,16 @@ function updateWindow(page: Page): void {
   showAddress(fullPath, stack.length - 1)
 }
 
-/** Sets the window title to the page's `pageTitle`, or else to the route's title. */
+/**
+ * Names the window and the page by its `pageTitle`, or else by the route's title. Screen readers say the page's name
+ * when it opens, since it gets the focus.
+ */
 export function showTitle(page: Page): void {
-  if (page === stack.at(-1)) device.setTitle(page.vm?.pageTitle || page.record.title || DEFAULT_TITLE)
+  if (page !== stack.at(-1)) return
+
+  const title = page.vm?.pageTitle || page.record.title || DEFAULT_TITLE
+  device.setTitle(title)
+  page.el?.setAttribute('aria-label', title)
 }
 
 /** Runs the top page's `onShow` hook. In the background, it waits until the app returns. */
