@@ -128,6 +128,7 @@ export async function prepareServer(options: ServerOptions): Promise<PreparedSer
       for (const folder of [filesDir, tempDir]) restrictFolder(folder) // uploads include photos of identity cards
       context.db = new Database(join(options.dataDir, 'baizhou.sqlite'))
       context.db.vacuum()
+      context.db.skipLostIds()
       context.secret = ownSecret(context.db)
       const filled = await fill()
       stopJobs = startBackgroundJobs(context)

@@ -4,7 +4,7 @@ import { renewSearchIndexes } from './db/searchIndexes'
 import { deleteExpiredAnswers } from './http/idempotency'
 import { finishDeletions } from './services/accounts/deletion'
 import { removeOldDocuments } from './services/accounts/documentPhotos'
-import { deleteExpiredLogins } from './services/accounts/expiredLogins'
+import { deleteExpiredLogins, deleteFutureCodes } from './services/accounts/expiredLogins'
 import { deleteOldEvents } from './services/creator/oldEvents'
 import { removeForgottenFiles } from './services/files/forgottenFiles'
 import { limitCache } from './services/files/renditionCache'
@@ -29,6 +29,7 @@ function truncateWal(context: Context): void {
 export const backgroundJobs: [everyMs: number, job: (context: Context) => unknown][] = [
   [SECOND_MS, sendQueuedFrames],
   [MINUTE_MS, processDueOrders],
+  [MINUTE_MS, deleteFutureCodes],
   [MINUTE_MS, reserveSpace],
   [30 * SECOND_MS, mergeSearchIndexes],
   [HOUR_MS, truncateWal],

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { statfsSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -9,7 +9,7 @@ import { hashPassword } from '../services/secrets'
 import { KIND } from '../services/content/kinds'
 import { client, startServer, type TestServer } from '../testing'
 import { backUp } from './backup'
-import { addContent, addFile, fileKey } from './seed/insert'
+import { addContent, addFile, addUser, fileKey } from './seed/insert'
 
 const dataDirOf = ({ context }: TestServer): string => dirname(context.filesDir)
 
@@ -44,6 +44,34 @@ test('a server started on a backup accepts the same logins and shows the posts w
     const shown = await me.get('/open/home/detail', { lordid: content })
     expect(shown.data.title).toBe(name)
     expect((await app.inject(`/files/${fileKey(name)}`)).body).toBe(name)
+  }
+})
+
+test('after a restored backup, no id is given out again, also not after a second restore', async () => {
+  const server = await startServer()
+  const lost = server.user().id + 1
+  const backup = join(newFolder(), 'monday')
+  await backUp(dataDirOf(server), backup)
+
+  /** Ids of new users, and of the first content ever, after a restore and after another start. */
+  const restore = async (): Promise<{ users: number[]; content: number[] }> => {
+    const dataDir = join(newFolder(), 'data')
+    cpSync(backup, dataDir, { recursive: true })
+    const ids: { users: number[]; content: number[] } = { users: [], content: [] }
+    for (const _start of ['first', 'second']) {
+      const { app, context } = await openServer({ dataDir, appDir: dataDir })
+      const user_id = addUser(context)
+      ids.users.push(user_id)
+      ids.content.push(addContent(context, { kind: KIND.picturePost, user_id }))
+      await app.close()
+    }
+    return ids
+  }
+  const restores = [await restore(), await restore()]
+  for (const ids of [restores.flatMap(({ users }) => users), restores.flatMap(({ content }) => content)]) {
+    expect(Math.min(...ids)).toBeGreaterThan(lost + 1e8)
+    expect(new Set(ids).size).toBe(4)
+    expect(ids[1]).toBe(ids[0] + 1) // only a restore leaves a gap
   }
 })
 

@@ -5,7 +5,7 @@ import Sqlite from 'better-sqlite3'
 import { fail } from '../http/reply'
 import { settings } from '../settings'
 import { linkedId } from './contentLinks'
-import { isDiskFullError } from './database'
+import { BACKUP_MARK, isDiskFullError } from './database'
 import { findDatabase } from './existingDatabase'
 import { restrictFolder, restrictFile } from './filePermissions'
 
@@ -65,7 +65,8 @@ async function copyAll(
   restrictFile(path)
   db.prepare('VACUUM INTO ?').run(path)
 
-  const copy = new Sqlite(path, { readonly: true })
+  const copy = new Sqlite(path)
+  copy.prepare('INSERT OR REPLACE INTO config VALUES(?, 1)').run(BACKUP_MARK)
   const storedKeys = await copyFiles(copy, from, to, earlierFiles) // those uploaded meanwhile
   copy.close()
   for (const key of await readdir(to)) if (!storedKeys.has(key)) await rm(join(to, key))

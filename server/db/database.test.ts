@@ -16,6 +16,13 @@ test('a migration that arrives after one with a higher number still runs', async
   later.close()
 })
 
+test('a version that is older than the data refuses it, and names the way back', async () => {
+  const { context } = await startServer()
+  const path = context.db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!
+  context.db.insert('migrations', { name: '900_later.sql' })
+  expect(() => new Database(path)).toThrow('restore the backup that was made before the update')
+})
+
 test('a transaction that reads before it writes succeeds although a command writes at the same time', async () => {
   const { context } = await startServer()
   const { db } = context
@@ -74,7 +81,8 @@ test('table statistics are updated every hour, and a search index never counts a
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const { context, user } = await startServer()
   const { db } = context
-  const measured = (): string | undefined => db.value("SELECT stat FROM sqlite_stat1 WHERE idx = 'users_a'")
+  const measured = (): string | undefined =>
+    db.value("SELECT stat FROM sqlite_stat1 WHERE idx = 'users_avatar'")
   expect(measured()).toBeUndefined()
   user({ avatar: '/a.png' })
   vi.advanceTimersByTime(HOUR_MS)

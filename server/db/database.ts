@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { foldText } from '#shared/searchText'
@@ -20,6 +21,12 @@ const LARGE_TABLE_ROWS = 1_000_000
 
 /** Enough for ten thousand logins on a full disk. */
 const RESERVED_BYTES = 4 * 1024 * 1024
+
+/** Key in the table `config` that marks a copy of the database as a backup, until a server starts on it. */
+export const BACKUP_MARK = 'copied'
+
+/** By how much ids grow after a restore: more than were ever lost, and different after each restore. */
+const LOST_IDS = [1e9, 1e11] as const
 
 /** A bound parameter: a value for "?", or one record for all ":name" placeholders. */
 type Parameter = string | number | bigint | Buffer | null | Record<string, unknown>
@@ -85,6 +92,7 @@ export class Database {
       timeZoneAt(lat as number, lng as number),
     )
     this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
+    this.refuseNewerSchema()
     this.analyze()
     this.migrate()
     this.analyze()
@@ -199,6 +207,28 @@ export class Database {
     this.file.pragma('wal_checkpoint(TRUNCATE)') // VACUUM made the log as large as the file, or filled the disk
   }
 
+  /**
+   * After a restored backup, raises the counters of all ids by a large random number. Phones, links and notes still have
+   * the ids that were given out after the backup: otherwise these would soon belong to other users, chats and orders.
+   */
+  skipLostIds(): void {
+    if (!this.value('SELECT 1 FROM config WHERE key = ?', BACKUP_MARK)) return
+    const distance = randomInt(...LOST_IDS)
+    this.transaction(() => {
+      this.run(
+        `INSERT INTO sqlite_sequence SELECT name, 0 FROM sqlite_schema WHERE type = 'table'
+           AND instr(sql, 'AUTOINCREMENT') AND name NOT IN (SELECT name FROM sqlite_sequence)`,
+      )
+      this.run('UPDATE sqlite_sequence SET seq = seq + ?', distance)
+      // Cities that authors add get the highest id plus 1: an empty row without a type raises it.
+      this.run(
+        "INSERT INTO dics(id, type, name) SELECT max(id) + ?, 0, '' FROM dics HAVING max(id)",
+        distance,
+      )
+      this.run('DELETE FROM config WHERE key = ?', BACKUP_MARK)
+    })
+  }
+
   /** Merges some pages of each full-text index. Repeated calls remove all deleted words. */
   mergeSearchIndexes(): void {
     const merge = (name: string, pages: number): boolean => {
@@ -234,6 +264,15 @@ export class Database {
     } catch (error) {
       if (!isDiskFullError(error)) throw error
     }
+  }
+
+  /** An older version would misread what a newer one has written, such as who has booked. */
+  private refuseNewerSchema(): void {
+    const known = readdirSync(MIGRATIONS)
+    if (this.column<string>('SELECT name FROM migrations').every((name) => known.includes(name))) return
+    throw new UnreadableDatabase(
+      'The data was written by a newer version, which this one would misread. Install the newer version again, or restore the backup that was made before the update (see "A new version" in docs/deployment.md).',
+    )
   }
 
   /** Runs each migration once, in whatever order they arrive: branches merge independently. */

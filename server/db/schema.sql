@@ -781,7 +781,6 @@ CREATE TABLE users(
   suspended TEXT,
   visitors INT NOT NULL DEFAULT 0
 );
-CREATE INDEX users_a ON users(id) WHERE avatar IS NOT NULL AND deleted_at IS NULL;
 CREATE INDEX users_avatar ON users(avatar) WHERE avatar IS NOT NULL;
 CREATE INDEX users_cover ON users(cover) WHERE cover IS NOT NULL;
 CREATE INDEX users_fans ON users(fans) WHERE deleted_at IS NULL;

@@ -218,7 +218,7 @@ test('after an update, older entries of the search indexes are renewed without s
     ['message_words', messageId],
   ]) {
     db.run(`DELETE FROM ${name} WHERE rowid = ?`, row)
-    db.run('INSERT INTO outdated_words VALUES(?, ?)', name, row)
+    db.run('INSERT INTO outdated_words VALUES(?, ?)', name, 1e11) // a restored backup leaves a large gap
   }
 
   const found = async () => [

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { CARD_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { bigramPhrase } from '../../db/bigrams'
@@ -109,18 +110,17 @@ export function searchPeople(context: Context, me: number, word: string, paging:
   return pageWithMore(peopleOf(context, me, found), paging)
 }
 
+/** Starts at a random place among the pictures' file names, which are random themselves. */
 export function randomAvatars({ db }: Context, count: number): string[] {
-  const start = Math.floor(
-    Math.random() * (db.value("SELECT seq FROM sqlite_sequence WHERE name = 'users'") ?? 0),
-  )
+  const start = randomBytes(16).toString('hex')
   const avatars = (rule: string, limit: number): string[] =>
     db.column<string>(
-      `SELECT avatar FROM users WHERE avatar IS NOT NULL AND deleted_at IS NULL AND ${rule} ORDER BY id LIMIT ?`,
+      `SELECT DISTINCT avatar FROM users WHERE ${rule} AND deleted_at IS NULL ORDER BY avatar LIMIT ?`,
       start,
       limit,
     )
-  const next = avatars('id > ?', count)
-  return [...next, ...avatars('id > 0 AND id <= ?', count - next.length)].map(mediaUrl)
+  const next = avatars('avatar > ?', count)
+  return [...next, ...avatars('avatar <= ?', count - next.length)].map(mediaUrl)
 }
 
 function peopleOf({ db }: Context, me: number, found: Found[]): UserItem[] {
