@@ -30,7 +30,7 @@ const pattern = (parts: string): RegExp =>
       .replace(/ /g, '\\s*')
       .replace(/YEAR/g, '(?<!\\d)(\\d{4})\\s*[年./-]')
       .replace(/MONTH/g, '(?<!\\d)(\\d{1,2})\\s*[月./-]')
-      .replace(/DAY/g, '(\\d{1,2})(?!\\d)\\s*[日号]?')
+      .replace(/DAY/g, '(\\d{1,2})(?!\\d)(?:\\s*[日号])?')
       .replace(/TO/g, '[-–—―−~〜至到]+'),
     'i',
   )
@@ -72,6 +72,17 @@ const NOTATIONS: [RegExp, (found: string[], years: Years) => [Day, Day, ...Guess
   [TWO_MONTH_NAMES, ([m1, d1, m2, d2, year]) => [dayOf(year, monthOf(m1), d1), dayOf(year, monthOf(m2), d2)]],
 ]
 
+const ONE_DAY = [
+  ...NOTATIONS.map(([notation]) => notation),
+  pattern('(?<!\\d)\\d{1,2} 月 DAY'),
+  pattern(`(?<!\\d)\\d{1,2} ${MONTH_NAME}(?:,? \\d{4})?`),
+  pattern(`${MONTH_NAME} \\d{1,2}(?!\\d)(?:,? \\d{4})?`),
+]
+  .map(({ source }) => source)
+  .join('|')
+/** Each date or date range, also without a year, and lists such as "3月7日、3月9日". */
+export const DATES = new RegExp(`(?:${ONE_DAY})(?:[、和及与] ?(?:${ONE_DAY}))*[日号]?`, 'gi')
+
 const monthOf = (name: string): number => MONTHS.indexOf(name.toLowerCase()) + 1
 
 const dayOf = (...parts: (string | number)[]): Day => parts.map(Number) as Day
@@ -85,18 +96,10 @@ function guessYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [
   return [dayOf(year, m1, d1), dayOf(year, m2, d2), 'year']
 }
 
-/** Days on which stands are built up or taken down. */
-const SETUP_DAYS = /[^\n,;。]*(?:布展|撤展|搭建|拆展|进馆|进场|报到)[^\n,;。]*/g
-/** "原定于5月10日举办，延期至": what comes before the date that counts. */
-const FORMER_DAYS =
-  /[^\n;。]*(?:延期|推迟|改期|顺延|调整|变更|改)(?:举办|举行)?(?:至|到|为|于)(?=\s*\d+\s*[年月./-])/g
-
 /** Finds a date range in a text. A single date is a range of one day. */
 export function readDateRange(text: string, years: Years): DateRange | undefined {
   const plain = text
     .replace(/\([^)]{0,30}\)/g, ' ')
-    .replace(FORMER_DAYS, ' ')
-    .replace(SETUP_DAYS, ' ')
     .replace(/\s+/g, ' ')
     .trim()
   for (const [notation, read] of NOTATIONS) {

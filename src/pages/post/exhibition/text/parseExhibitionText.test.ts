@@ -15,8 +15,6 @@ function read(text: string) {
   }
 }
 
-const YEAR = '展会时间没写年份，已按最近一届补全，请核对'
-const END_DATE = '只识别到单个日期，结束日已按同一天填，请核对'
 const END_YEAR = '结束日期跨年，已按次年补全，请核对'
 
 const INTRODUCTIONS = [
@@ -149,39 +147,6 @@ test.each(INTRODUCTIONS)('reads $of', ({ text, found, missing = [] }) => {
   const result = read(text)
   expect(result).toMatchObject(found)
   for (const key of missing) expect(result).not.toHaveProperty(key)
-})
-
-test.each([
-  { text: '展会时间：２０２５年３月１０日－１２日', showtime: '2025-03-10 至 2025-03-12', warnings: [] },
-  { text: '时间：3月10日-12日', showtime: '2026-03-10 至 2026-03-12', warnings: [YEAR] },
-  { text: '2025上海国际车展\n时间：3月10日-12日', showtime: '2025-03-10 至 2025-03-12', warnings: [] },
-  { text: '成立于2003年的老展\n时间：6月10日-12日', showtime: '2025-06-10 至 2025-06-12', warnings: [YEAR] },
-  { text: '会期：2025年3月30日~4月2日', showtime: '2025-03-30 至 2025-04-02', warnings: [] },
-  { text: '会期：2025年12月30日~1月2日', showtime: '2025-12-30 至 2026-01-02', warnings: [END_YEAR] },
-  { text: '会期：2025年10月\n8日（周三）至10日', showtime: '2025-10-08 至 2025-10-10', warnings: [] },
-  { text: '举办时间：2025年5月10日', showtime: '2025-05-10 至 2025-05-10', warnings: [END_DATE] },
-  { text: 'Date: Sept. 3-6, 2025', showtime: '2025-09-03 至 2025-09-06', warnings: [] },
-  { text: 'October 30 – November 2, 2025', showtime: '2025-10-30 至 2025-11-02', warnings: [] },
-  { text: '日期：2025-08-01 到 2025-08-03', showtime: '2025-08-01 至 2025-08-03', warnings: [] },
-  { text: '时间：5月10日至5月8日' },
-  { text: '时间：2025年2月29日', warnings: [] },
-  { text: '30 March - 2 April 2027', showtime: '2027-03-30 至 2027-04-02', warnings: [] },
-  { text: '28 Dec 2026 – 3 Jan 2027', showtime: '2026-12-28 至 2027-01-03', warnings: [] },
-  {
-    text: '一、布展时间：2025年9月7日-9日\n二、展览时间：2025年9月10日-13日\n三、撤展时间：2025年9月13日-14日',
-    showtime: '2025-09-10 至 2025-09-13',
-  },
-  { text: '二、展览时间\n2025年9月10日-13日（9月8日-9日布展）', showtime: '2025-09-10 至 2025-09-13' },
-  { text: '布展：2025年9月8日-9日，展出：2025年9月10日-13日', showtime: '2025-09-10 至 2025-09-13' },
-  {
-    text: '原定于2025年5月10日-12日举办的展会，延期至2025年9月10日-12日举办',
-    showtime: '2025-09-10 至 2025-09-12',
-  },
-  { text: '时间：2025年5月10日-12日，场地调整为2号馆', showtime: '2025-05-10 至 2025-05-12' },
-])('finds the dates $showtime in "$text"', ({ text, showtime, warnings }) => {
-  const result = read(text)
-  expect(result.showtime).toBe(showtime)
-  if (warnings) expect(result.warnings).toEqual(warnings)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { type DateRange, type Guess, headlineYear, readDateRange } from './dateRange'
 import { categoryHints, type RegionHint, regionHints } from './hints'
 import { readAmount, readEdition } from './numbers'
+import { withoutOtherDays } from './otherDays'
 import {
   EXHIBITION_LABEL_SYNONYMS,
   EXHIBITION_PERIOD_PATTERNS,
@@ -68,17 +69,19 @@ const GUESS_WARNINGS: Record<Guess, string> = {
 export function parseExhibitionText(input: unknown, options: { now?: Date } = {}): ExhibitionAutoFill {
   const text = normalized(String(input ?? ''))
   const now = options.now instanceof Date ? options.now : serverDate()
-  const lines = text.split('\n').flatMap((line) => line.trim() || [])
+  const lines = linesOf(text)
   const entries = labelledLines(lines)
   const head = lines.slice(0, HEAD_LINES)
-  const headline = headlineYear(text, head.join('\n'))
+  const ownDays = withoutOtherDays(text, now)
+  const dayLines = linesOf(ownDays)
+  const headline = headlineYear(ownDays, dayLines.slice(0, HEAD_LINES).join('\n'))
   const readRange = (part: string): DateRange | undefined => readDateRange(part, { headline, now })
   const warnings: string[] = []
 
   const found: ExhibitionAutoFill['fields'] = {
     title: titleIn(entries.title, head),
     title2: englishTitleIn(entries.title2, text),
-    showtime: timeIn(entries.time, text, readRange),
+    showtime: timeIn(labelledLines(dayLines).time, ownDays, readRange),
     addr: placeIn(entries, text),
     zhubancompany: organiserIn(entries.zhubancompany, text),
     period: periodIn(entries.period, text),
@@ -110,6 +113,8 @@ const normalized = (text: string): string =>
     .replace(/[ \t\u00a0\u3000]+/g, ' ')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
+
+const linesOf = (text: string): string[] => text.split('\n').flatMap((line) => line.trim() || [])
 
 const LABEL_KEYS = Object.keys(EXHIBITION_LABEL_SYNONYMS) as LabelKey[]
 /** "2. ", "二、" or "(二)" */
@@ -207,6 +212,10 @@ function englishTitleIn(entries: Entry[], text: string): AutoFillField | undefin
 }
 
 const EVENT_VERB = /举办|举行|召开|开幕|开展|展出/g
+/** "将于5月20日": more certain than other dates, such as that of a press conference. */
+const ANNOUNCED =
+  /(?<!(?:论坛|会议|峰会|仪式|大赛|活动|发布会)[^,;。\n]{0,12})(?:将|拟|(?<!原)定)[于在][^,;。\n]{4,200}/g
+const MAX_DATE_CHARS = 30
 const UNFINISHED_DATE = /[年月./\-~〜—–―至到]$/
 
 function timeIn(
@@ -226,11 +235,26 @@ function timeIn(
     const field = timeField(whole ?? readRange(value), 0.92, line)
     if (field) return field
   }
+  for (const [clause] of text.matchAll(ANNOUNCED)) {
+    const field = timeField(readRange(clause), 0.75)
+    if (field) return field
+  }
   for (const { index } of text.matchAll(EVENT_VERB)) {
-    const field = timeField(readRange(text.slice(Math.max(0, index - 60), index + 40)), 0.75)
+    const field = timeField(readRange(textAround(text, index)), 0.75)
     if (field) return field
   }
   return timeField(readRange(text), 0.6)
+}
+
+/** The text around an event verb. A date at its edges is complete. */
+function textAround(text: string, index: number): string {
+  const start = Math.max(0, index - 60)
+  const end = index + 40
+  const textBefore = text.slice(Math.max(0, start - MAX_DATE_CHARS), start)
+  const textAfter = text.slice(end, end + MAX_DATE_CHARS)
+  const [dateBefore] = /[\d年月日号./~–—至到 -]*$/.exec(textBefore)!
+  const [dateAfter] = /^[\d年月日号./~–—至到 -]*/.exec(textAfter)!
+  return dateBefore + text.slice(start, end) + dateAfter
 }
 
 /** Finds a pattern, and returns its first group. */
