@@ -78,6 +78,10 @@ test.each([
     addMark(context, me.id, mark, tour)
     addMark(context, me.id, 'like', addContent(context, { kind: KIND.video, user_id: author.id }))
     context.db.run('UPDATE content SET power = 2 WHERE id = ?', posts[0])
+    const blocked = user()
+    addMark(context, me.id, mark, addContent(context, { kind: KIND.video, user_id: blocked.id }))
+    addMark(context, me.id, 'block', blocked.id)
+    await me.post('/open/interaction/nolike', { lordid: posts[3] }) // stays: it only changes recommendations
     const page = async (number: number) =>
       (await me.get(list, { type: 'work', page: number, pageSize: 3 })).data
 

@@ -7,7 +7,7 @@ import { removeUnusedFiles } from '../files/unusedFiles'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
-import { firstPicture, LISTED } from './content'
+import { firstPicture, VISIBLE } from './content'
 import { KIND, type Kind, PRODUCTS } from './kinds'
 import { postsOf } from './posts'
 import { discardEdits } from './publishing'
@@ -64,7 +64,10 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
   return discarded.length + drafts.length
 }
 
-/** The user's favourites or history, latest first, except entries they have hidden or may no longer see. */
+/**
+ * The user's favourites or history, latest first, except entries that they may no longer see and those of blocked
+ * users. Disliked ones stay: a dislike only changes what is recommended.
+ */
 export function favouritesOrHistory(
   context: Context,
   me: number,
@@ -75,7 +78,8 @@ export function favouritesOrHistory(
   const { kinds, read } = tabOf(type)
   const ids = context.db.column(
     `SELECT c.id FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id
-     WHERE m.user_id = :me AND m.kind = :mark AND c.kind IN(${kinds}) AND ${LISTED}
+     WHERE m.user_id = :me AND m.kind = :mark AND c.kind IN(${kinds}) AND ${VISIBLE}
+       AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
      ORDER BY m.at DESC, m.id DESC LIMIT :size + 1 OFFSET :offset`,
     { me, mark, size: paging.size, offset: paging.offset },
   )

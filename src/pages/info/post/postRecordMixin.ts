@@ -17,7 +17,7 @@ import {
   publishTimeText,
   type Relation,
 } from './record'
-import { type ExhibitionInfo, exhibitionInfo, type PostSection, readBody } from './sections'
+import { type ExhibitionInfo, exhibitionInfo, type PostBody, type PostSection, readBody } from './sections'
 
 /** Settings in which post pages differ. */
 export interface PostPageConfig {
@@ -46,7 +46,7 @@ export const postRecordMixin = defineComponent({
       /** `detail` comes from the server, no longer from the placeholder. */
       hasRecord: false,
       detail: {} as PostRecord,
-      contentParagraphs: [] as string[],
+      contentParagraphs: [] as PostBody['paragraphs'],
       customSections: [] as PostSection[],
       showInfo: null as ExhibitionInfo | null,
       tipExhibition: null as LinkedExhibition | null,

@@ -34,6 +34,12 @@ test('lines that no section can show stay in the text', () => {
   })
 })
 
+test('a sticker stands between the texts around it', () => {
+  const html = '<p>收工<img src="https://a/file/1.gif" width="200px">明天见</p><p>晚安</p>'
+  const sticker = { src: 'https://a/file/1.gif', width: '200px' }
+  expect(readBody({ content: html }).paragraphs).toEqual(['收工', sticker, '明天见', '晚安'])
+})
+
 const SECTIONS = [{ type: 'summary', content: '一句话' }]
 
 test.each([

@@ -1,3 +1,5 @@
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { IMG_TAG, pickImageSrc, readHtmlAttr } from '@/utils/text/htmlImages'
 import { htmlToParagraphs } from '#shared/htmlText'
 import { bodyOf, type PostRecord } from './record'
 
@@ -55,8 +57,15 @@ export function exhibitionInfo(show: PostExhibitionRecord): ExhibitionInfo {
   }
 }
 
+/** A picture within the text, such as a sticker. */
+export interface InlinePicture {
+  src: string
+  /** As in an `img` tag: "200px", "100%". */
+  width: string
+}
+
 export interface PostBody {
-  paragraphs: string[]
+  paragraphs: (string | InlinePicture)[]
   sections: PostSection[]
 }
 
@@ -68,11 +77,21 @@ export function readBody(post: PostRecord): PostBody {
   const fromServer = parseExtraData(post.extraData)
   const markdown = post.othername || post.content || ''
   if (fromServer.length || !markdown.includes('###'))
-    return { paragraphs: htmlToParagraphs(bodyOf(post)), sections: fromServer }
+    return { paragraphs: paragraphsOf(bodyOf(post)), sections: fromServer }
 
   const { sections, rest } = parseMarkdown(markdown)
-  return { paragraphs: htmlToParagraphs(rest.join('\n')), sections }
+  return { paragraphs: paragraphsOf(rest.join('\n')), sections }
 }
+
+/** The captured `img` tags remain in the result of `split`. */
+const PICTURE = new RegExp(`(${IMG_TAG.source})`, 'gi')
+
+const paragraphsOf = (html: string): PostBody['paragraphs'] =>
+  html.split(PICTURE).flatMap((piece, i): PostBody['paragraphs'] => {
+    if (i % 2 === 0) return htmlToParagraphs(piece)
+    const src = pickImageSrc(piece).replaceAll('&amp;', '&')
+    return src ? [{ src: resolveMediaUrl(src), width: readHtmlAttr(piece, 'width') }] : []
+  })
 
 function parseExtraData(data: PostRecord['extraData']): PostSection[] {
   try {
