@@ -201,6 +201,7 @@ CREATE INDEX content_n ON content(public, published_at, kind, user_id);
 CREATE INDEX content_places ON content(lat, lng, place, address, city, power)
   WHERE public = 1 AND kind IN(2, 50) AND place <> '';
 CREATE INDEX content_t ON content(kind, start_at);
+CREATE INDEX content_told ON content(told ->> 'start_at') WHERE told IS NOT NULL;
 CREATE INDEX content_u ON content(user_id, kind, status);
 CREATE INDEX products_newest ON content(public, kind, published_at, id, start_at) WHERE kind IN(11, 12);
 CREATE INDEX products_sold ON content(public, sold DESC, id, kind, start_at) WHERE kind IN(11, 12);
@@ -549,7 +550,6 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   leaves_at INT,
   returns_at INT,
   travel TEXT,
-  moved INT NOT NULL DEFAULT 0,
   buyer_gone INT NOT NULL DEFAULT 0,
   expired INT NOT NULL DEFAULT 0,
   waiting INT NOT NULL DEFAULT 0,
@@ -557,6 +557,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   used_at INT,
   ticket_hid INT NOT NULL DEFAULT 0,
   revived_at INT,
+  refund_until INT,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

@@ -3,7 +3,7 @@ import { NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { endSessions } from './accounts/sessions'
-import { voidTickets } from './orders/tickets'
+import { restoreTickets, voidTickets } from './orders/tickets'
 import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
@@ -72,6 +72,7 @@ export function restoreUser(context: Context, userId: number): void {
     if (!context.db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
       fail(404, `no user ${userId} is suspended`)
     notifySellerRestored(context, userId)
+    restoreTickets(context, userId)
   })
 }
 

@@ -15,8 +15,8 @@ export interface OrderRecord
   isCalledOff?: boolean
   /** People of this order who are on the tour's waiting list. `statusName` says so, too. */
   waitingNum?: number
-  /** A refund can be requested at any time, since the tour was called off or has other dates. */
-  canRefund?: boolean
+  /** A refund can also be requested after the usual deadline, such as for a tour that has other dates. */
+  canRefundLate?: boolean
   /** Paid and not reviewed yet. */
   canReview: boolean
 }

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
-import { suspendUser } from '../../services/moderation'
+import { restoreUser, suspendUser } from '../../services/moderation'
+import { processDueOrders } from '../../services/orders/dueOrders'
 import { startServer } from '../../testing'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
@@ -241,6 +242,80 @@ test.each([
     expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(answer)
   },
 )
+
+test('guests only hear of changes that are public, and go by the old time until then', async () => {
+  const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty()
+  const save = (startTime: string, endTime: string, statusId: number) =>
+    host.post('/open/api/activity/save', {
+      ...{ id: activityId, title: '手冲茶会', locationName: '水岸茶室', startTime, endTime, statusId },
+    })
+  const notices = async () =>
+    (await buyer.get('/open/message/activity')).data.map(({ content }: { content: string }) => content)
+  await host.post('/open/api/activity/offline', { id: activityId })
+  for (const hour of [15, 12]) await save(`2026-03-12 ${hour}:00`, `2026-03-12 ${hour + 2}:00`, 0)
+  expect([await notices(), (await wallet())[0].startTime]).toEqual([[], '2026-03-12 12:00'])
+
+  clock.now = start_at - HOUR_MS
+  const [, { id: second }] = await wallet()
+  expect((await buyer.post('/open/mine/ticket/refund', { id: second })).msg).toBe('') // it may not take place
+  await save('2026-03-12 12:00', '2026-03-12 14:00', 1)
+  expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toContain('不足24小时')
+  await host.post('/open/api/activity/offline', { id: activityId })
+  await save('2026-03-12 13:00', '2026-03-12 14:00', 1)
+  expect(await notices()).toEqual([expect.stringContaining('时间改为周四 03.12 13:00')])
+})
+
+test('an activity that is still offline at its start is cancelled, until it is public again', async () => {
+  const { context, host, buyer, clock, wallet, activityId, start_at } = await teaParty({ price: 8000 })
+  await host.post('/open/api/activity/offline', { id: activityId })
+  clock.now = start_at + MINUTE_MS
+  for (const _run of [1, 2]) processDueOrders(context)
+  const notices = async (who = buyer) =>
+    (await who.get('/open/message/activity')).data.map(({ content }: { content: string }) => content)
+  expect(await notices()).toEqual([
+    '《手冲茶会》已取消，如已付费请联系主办方退款',
+    expect.stringContaining('报名成功'),
+  ])
+  expect((await notices(host))[0]).toContain('仍未上架')
+  expect((await wallet())[0]).toMatchObject({ deleted: true, moved: true })
+
+  const times = { startTime: '2026-03-12 18:00', endTime: '2026-03-12 20:00' }
+  await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
+  expect((await notices())[0]).toContain('恢复举行，时间为周四 03.12 18:00')
+  const [{ id, deleted }, { id: second }] = await wallet()
+  expect([deleted, (await host.post('/open/mine/ticket/checkin', { id })).msg]).toEqual([false, ''])
+  clock.now += 3 * DAY_MS
+  expect((await buyer.post('/open/mine/ticket/refund', { id: second })).msg).toBe('')
+})
+
+test.each([
+  { restored: 'days before the start', hours: -47, refund: '活动已结束，不能退票' },
+  { restored: 'hours before the start', hours: -3, refund: '' },
+  { restored: 'after the end', hours: 9, refund: '' },
+])(
+  'the organiser is restored $restored: a refund after the end answers "$refund"',
+  async ({ hours, refund }) => {
+    const { context, host, buyer, clock, first, start_at } = await teaParty()
+    suspendUser(context, host.id)
+    clock.now = start_at + hours * HOUR_MS
+    restoreUser(context, host.id)
+    clock.now = start_at + DAY_MS
+    expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(refund)
+  },
+)
+
+test('a restored guest gets back the tickets that still have places, and reads which do not', async () => {
+  const { context, buyer, user, activityId } = await teaParty({ data: { maxPeople: 2 } })
+  suspendUser(context, buyer.id)
+  const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }
+  expect((await user().post('/open/api/activity/signup', form)).msg).toBe('')
+  restoreUser(context, buyer.id)
+
+  const states = context.db.column('SELECT status FROM orders WHERE buyer_id = ? ORDER BY id', buyer.id)
+  expect(states).toEqual(['open', 'refunded'])
+  const notices = context.db.column<string>('SELECT content FROM notices WHERE user_id = ?', buyer.id)
+  expect(notices.join()).toMatch(/票券重新有效.*票券无法恢复/)
+})
 
 test('a past activity with participants cannot be moved', async () => {
   const { host, clock, activityId, start_at } = await teaParty()

@@ -111,12 +111,26 @@ test('guests with a booth and tickets hear when the organiser is suspended or re
   const link = '/pages/mine/piaojia'
   expect(await newest()).toMatchObject({ content: '《茶展》的发布者已被平台停用，可随时退票', link })
   restoreUser(context, organiser.id)
-  expect(await newest()).toMatchObject({ content: '《茶展》的发布者已恢复服务，您的预订继续有效', link })
+  expect(await newest()).toMatchObject({ content: expect.stringContaining('您的预订继续有效'), link })
 
   clock.now = start_at
   for (const no of [first, second]) checkInTicket(context, organiser.id, no)
   await takeDownContent(context, lordid)
-  expect(await newest()).toMatchObject({ content: '《茶展》已取消', link })
+  expect(await newest()).toMatchObject({ content: '《茶展》已取消，如已付费请联系主办方退款', link })
+})
+
+test('a running exhibition admits its guests while its organiser saves a wrong start offline, who can put it back', async () => {
+  const { organiser, clock, lordid, start_at, first, checkIn } = await startFair()
+  clock.now = start_at + 9 * HOUR_MS
+  await organiser.post('/open/qiyehao/products/offline', { productId: lordid, type: 'zhan' })
+  const save = (showtime: string) =>
+    organiser.postJson('/open/home/txtadd', {
+      ...{ lordid, typeid: 2, title: '茶展', statusid: 0, shows: { showtime } },
+    })
+  expect((await save('2026-03-14至2026-03-14')).msg).toBe('')
+  expect(await checkIn(first)).toBe('')
+  clock.now += DAY_MS
+  expect((await save('2026-03-12至2026-03-14')).msg).toBe('')
 })
 
 test('an update splits bookings by visitor, and leaves past exhibitions out of the wallet', async () => {
@@ -130,8 +144,11 @@ test('an update splits bookings by visitor, and leaves past exhibitions out of t
       ...{ qty: 3, unit: 100, total: 300, status: 'open', people },
     })
   db.run('UPDATE content SET end_at = 9e12 WHERE id = ?', lordid) // migrations go by the real time
-  db.run("DELETE FROM migrations WHERE name = '140_exhibition_tickets.sql'")
-  for (const column of ['used_at', 'ticket_hid']) db.run(`ALTER TABLE orders DROP COLUMN ${column}`)
+  db.run("DELETE FROM migrations WHERE name IN('140_exhibition_tickets.sql', '143_refund_rights.sql')")
+  db.run('DROP INDEX content_told')
+  db.run('ALTER TABLE orders ADD COLUMN moved INT NOT NULL DEFAULT 0')
+  for (const column of ['used_at', 'ticket_hid', 'refund_until'])
+    db.run(`ALTER TABLE orders DROP COLUMN ${column}`)
   const facts =
     'SELECT sum(qty) AS people, sum(total) AS fen, (SELECT sum(sold) FROM content) AS sold FROM orders'
   const before = db.get(facts)

@@ -194,7 +194,7 @@ test('an order keeps its travel dates when the tour changes, and new dates start
   expect((await other.get('/open/message/system')).data).toHaveLength(1) // only about the own order
   clock.now += 13 * DAY_MS + HOUR_MS
   processDueOrders(context)
-  expect(await loadOrder()).toMatchObject({ statusName: '已完成', canRefund: true })
+  expect(await loadOrder()).toMatchObject({ statusName: '已完成', canRefundLate: true })
   expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('') // they may have agreed on the new dates
 })
 
@@ -269,7 +269,12 @@ test.each(callOffs)(
     clock.now += 10 * DAY_MS
     processDueOrders(context)
     const loadOrder = async () => (await payer.get('/open/mine/order/detail', { orderId: paid })).data
-    expect(await loadOrder()).toMatchObject({ statusId: 1, statusName, isCalledOff: true, canRefund: true })
+    expect(await loadOrder()).toMatchObject({
+      statusId: 1,
+      statusName,
+      isCalledOff: true,
+      canRefundLate: true,
+    })
     expect((await actAsBuyer(payer, paid, 'refund')).code).toBe(0)
     applyTransition(context, paid, 'refund')
     expect((await loadOrder()).statusName).toBe('已退款')
@@ -364,6 +369,44 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
   expect(await newestNotice(debtor)).toMatch(/已取消/)
 })
 
+test.each([
+  { restored: 'a week before the departure', days: 3, refund: '出行前24小时内不可取消' },
+  { restored: 'on its eve', days: 9.5, refund: '' },
+  { restored: 'on its second day', days: 11, refund: '' },
+])(
+  'the seller is restored $restored: a refund during the tour answers "$refund"',
+  async ({ days, refund }) => {
+    const server = await startServer()
+    const { context, clock, user } = server
+    const { seller, order } = await startShop(server)
+    const buyer = user()
+    const { orderId } = (await order(buyer)).data
+    payOrder(context, orderId)
+    suspendUser(context, seller.id)
+    const begin = clock.now
+    clock.now = begin + days * DAY_MS
+    restoreUser(context, seller.id)
+    clock.now = begin + 11.5 * DAY_MS
+    expect((await actAsBuyer(buyer, orderId, 'refund')).msg).toBe(refund)
+  },
+)
+
+test('a refund that was requested in time can be requested again, also after the tour', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { seller, order } = await startShop(server)
+  const buyer = user()
+  const { orderId } = (await order(buyer)).data
+  payOrder(context, orderId)
+  await actAsBuyer(buyer, orderId, 'refund')
+  clock.now += 9.5 * DAY_MS
+  await actAsSeller(seller, orderId, 'aftersale/reject')
+  clock.now += 9 * DAY_MS
+  processDueOrders(context)
+  expect(openOrders(context)).toMatchObject([{ id: orderId, status: 'refused' }])
+  expect((await actAsBuyer(buyer, orderId, 'refund')).msg).toBe('')
+})
+
 test('free seats are not given out while a tour is called off, nor after it has left', async () => {
   const server = await startServer()
   const { context, clock, user } = server
@@ -401,7 +444,7 @@ test('travellers who never got a seat can be refunded, also shortly before the t
   processDueOrders(context)
   expect((await late.get('/open/mine/order/detail', { orderId: orders[2] })).data).toMatchObject({
     statusName: '已完成',
-    canRefund: true,
+    canRefundLate: true,
   })
   expect(await newestNotice(late)).toContain('如未成行，可在订单中申请退款')
   expect((await actAsBuyer(late, orders[2], 'refund')).msg).toBe('')

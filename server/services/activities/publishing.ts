@@ -15,6 +15,7 @@ import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { refuseTimeChange } from '../orders/heldDates'
+import { knownEvent, rememberKnown } from '../orders/knownEvents'
 import { notifyMoved } from '../orders/notifyGuests'
 import { reverseGeocode, storedPoint } from '../places'
 import { timeZoneOf } from '../timeZones'
@@ -29,7 +30,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       const isPublic = form.statusId === ACTIVITY_STATE.public
       const mustStayPublic = before?.public && (before.authorKnowsIsPublic || before.sold)
       if (mustStayPublic && !isPublic) fail(409, '活动已发布，如需修改请先下架')
-      if (before) refuseTimeChange(before, columns, now(), 'time')
+      if (before) refuseTimeChange(knownEvent(before), columns, now(), 'time')
       // An existing link stays, even if the organiser can't see the exhibition any more.
       if (columns.link_id !== before?.link_id) refuseHiddenExhibition(context, me, columns.link_id)
       const initial = { kind: KIND.activity, user_id: me, created_at: now() }
@@ -152,7 +153,9 @@ function publish(
 }
 
 export function takeOffline(context: Context, me: number, id: number): void {
-  if (ownActivity(context, me, id).status === ACTIVITY_STATE.draft) fail(409, '活动未上架')
+  const activity = ownActivity(context, me, id)
+  if (activity.status === ACTIVITY_STATE.draft) fail(409, '活动未上架')
+  rememberKnown(context, activity)
   update(context, id, { status: ACTIVITY_STATE.offline })
 }
 

@@ -12,6 +12,7 @@ import { completePublication, type PostColumns, writePost } from '../content/pub
 import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { refuseTimeChange } from '../orders/heldDates'
+import { knownEvent, rememberKnown } from '../orders/knownEvents'
 import { notifyMoved } from '../orders/notifyGuests'
 import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
@@ -77,7 +78,7 @@ export const saveExhibition = (
     },
     write({ columns, facts, title2, syncbaizhou }, before) {
       if (before?.authorKnowsIsPublic) fail(409, '已上架的展会不可编辑，请先下架')
-      if (before) refuseTimeChange(before, columns, context.now(), 'showtime')
+      if (before) refuseTimeChange(knownEvent(before), columns, context.now(), 'showtime')
 
       const { addrName: _place, ...shows } = facts
       // If the author doesn't know that the exhibition is public, it returns to the status that the form
@@ -158,7 +159,9 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
 
 /** Takes an exhibition offline, so that it can be edited. */
 export function takeExhibitionOffline(context: Context, me: number, id: number): void {
-  if (ownExhibition(context, me, id).status === POST_STATE.draft) fail(409, '展会未上架')
+  const exhibition = ownExhibition(context, me, id)
+  if (exhibition.status === POST_STATE.draft) fail(409, '展会未上架')
+  rememberKnown(context, exhibition)
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.offline, id)
 }
 

@@ -1,4 +1,3 @@
-import { DAY_MS } from '#shared/durations'
 import { maskCardNo } from '#shared/cardNumbers'
 import { toYuan } from '#shared/money'
 import type { ActivityRegistrant } from '#shared/signUp'
@@ -20,10 +19,9 @@ import {
   productOrder,
   statusOfNumber,
 } from './records'
+import { refundDeadline } from './refundRights'
 import { canReview } from './review'
 import { type OrderRow, ownOrder, applyTransition, TRANSITIONS } from './transitions'
-
-const REFUND_DEADLINE_MS = DAY_MS
 
 /**
  * Tours or visa services that the user has ordered, newest first. `status` is one of `ORDER_STATE`, or "".
@@ -35,7 +33,7 @@ export function boughtOrders(context: Context, me: number, type: number, status:
        AND c.kind = :kind AND :status IN('', o.status) ORDER BY o.id DESC`,
     { me, kind: PRODUCTS[type - 1] ?? 0, status: statusOfNumber('buyer', status) },
     paging,
-    boughtOrder,
+    (order: ListedOrder) => boughtOrder(order, context.now()),
   )
 }
 
@@ -48,7 +46,7 @@ export const countPaidOrders = ({ db }: Context, me: number, kind: ProductKind):
     kind,
   )!
 
-const boughtOrder = (order: ListedOrder) => ({
+const boughtOrder = (order: ListedOrder, now: number) => ({
   ...productOrder(order),
   ...buyerStatus(order),
   typeId: productType(order.content_kind),
@@ -57,25 +55,27 @@ const boughtOrder = (order: ListedOrder) => ({
   skuFee: toYuan(order.unit),
   gongyingshangId: order.seller_id,
   canReview: canReview(order) && !order.calledOff,
-  /** A refund can be requested at any time, also shortly before the departure. */
-  canRefund: isRefundable(order) && (hasLateRefund(order) || order.calledOff !== null),
+  /** A refund can also be requested after the usual deadline, which ends shortly before the departure. */
+  canRefundLate: isRefundable(order, now) && (hasLateRefund(order, now) || order.calledOff !== null),
   /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
 
-/** Refunds without a deadline: the tour has been moved, or some travellers have no regular seat. */
-const hasLateRefund = ({ moved, waiting }: Pick<OrderRow, 'moved' | 'waiting'>): boolean =>
-  moved === 1 || waiting > 0
+type RefundFacts = Pick<OrderRow, 'status' | 'refund_until' | 'waiting'>
 
-const isRefundable = (order: Pick<OrderRow, 'status' | 'moved' | 'waiting'>): boolean =>
-  order.status === 'open' || (order.status === 'done' && hasLateRefund(order))
+/** The buyer was told a later deadline than the usual one, or some travellers have no regular seat. */
+const hasLateRefund = ({ refund_until, waiting }: RefundFacts, now: number): boolean =>
+  waiting > 0 || (refund_until ?? 0) > now
+
+const isRefundable = (order: RefundFacts, now: number): boolean =>
+  order.status === 'open' || (order.status === 'done' && hasLateRefund(order, now))
 
 export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
   const order = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
   return {
     ...JSON.parse(order.contact),
-    ...boughtOrder(order),
+    ...boughtOrder(order, context.now()),
     orderNo: order.no,
     travelers: JSON.parse(order.people),
     documents: (JSON.parse(order.documents ?? '[]') as VisaFacts['files']).map(requiredDocument),
@@ -95,9 +95,10 @@ export const cancelOrder = (context: Context, me: number, id: number): void =>
 
 export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
-  if (!isRefundable(order)) fail(409, TRANSITIONS.askRefund.refusal)
-  const isLate = (order.leaves_at ?? Infinity) - context.now() < REFUND_DEADLINE_MS
-  if (isLate && !hasLateRefund(order) && !callOffReason(context, id)) fail(409, '出行前24小时内不可取消')
+  const now = context.now()
+  if (!isRefundable(order, now)) fail(409, TRANSITIONS.askRefund.refusal)
+  const isLate = refundDeadline(order.leaves_at, order) < now
+  if (isLate && !order.waiting && !callOffReason(context, id)) fail(409, '出行前24小时内不可取消')
   applyTransition(context, id, 'askRefund')
 }
 

@@ -4,6 +4,7 @@ import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { fillSellersFreeSeats } from '../products/waitingList'
+import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 /** Why a tour or visa service won't be provided: it was deleted, or its seller has left or is suspended. */
@@ -32,7 +33,7 @@ const NEWS: Record<CallOffReason, string> = {
   suspended: '的发布者已被平台停用',
 }
 
-interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status'> {
+interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status' | 'leaves_at'> {
   imgs: string
   /** 1: the seller can answer refund requests. Otherwise, the operator does. */
   hasSeller: number
@@ -61,20 +62,30 @@ function adviceFor({ status, hasSeller }: AffectedOrder): string {
 }
 
 /**
- * The seller is restored: their tours take place again, except those that were also cancelled. If a tour's dates passed
- * meanwhile, its order will be marked as done, but can still be refunded.
+ * The seller is restored: their tours take place again, except those that were also cancelled. If a tour has left
+ * meanwhile or leaves within a day, its buyers had no time to decide, so they can still ask for a refund.
  */
 export function resumeOrders(context: TransitionContext, sellerId: number): void {
   const resumed = (condition: string): AffectedOrder[] =>
     unfinishedOrders(context, 'seller_id', sellerId, `${CALLED_OFF} IS NULL AND ${condition}`)
   const [ahead, missed] = [resumed(`${TOUR_END} > :now`), resumed(`${TOUR_END} <= :now`)]
-  for (const { id } of missed) context.db.run('UPDATE orders SET moved = 1 WHERE id = ?', id)
+  const isSoon = ({ leaves_at }: AffectedOrder): boolean =>
+    (leaves_at ?? Infinity) - context.now() < NOTICE_PERIOD_MS
+  extendRefundsOf(context, [...ahead.filter(isSoon), ...missed])
+
   const textFor = ({ status }: AffectedOrder, news: string): string =>
     `的发布者已恢复服务，${status === 'refunding' ? '您的退款申请由商家处理' : news}`
-  tellBuyers(context, ahead, (order) => textFor(order, '您的订单继续有效'))
+  tellBuyers(context, ahead, (order) =>
+    textFor(order, `您的订单继续有效${isSoon(order) ? '；如不便参加，可在订单中申请退款' : ''}`),
+  )
   tellBuyers(context, missed, (order) => textFor(order, '但出行日期已过。如未成行，可在订单中申请退款'))
   fillSellersFreeSeats(context, sellerId)
 }
+
+const extendRefundsOf = (context: TransitionContext, orders: AffectedOrder[]): void =>
+  extendRefunds(context, ANYTIME, 'id IN (SELECT value FROM json_each(:ids))', {
+    ids: JSON.stringify(orders.map(({ id }) => id)),
+  })
 
 /** Orders that are neither done nor cancelled. `condition` may use `:now`. */
 const unfinishedOrders = (
@@ -84,7 +95,7 @@ const unfinishedOrders = (
   condition: string,
 ): AffectedOrder[] =>
   db.all<AffectedOrder>(
-    `SELECT o.id, o.buyer_id, o.title, o.status, c.imgs, 
+    `SELECT o.id, o.buyer_id, o.title, o.status, o.leaves_at, c.imgs, 
        seller.deleted_at IS NULL AND seller.suspended IS NULL AS hasSeller
      FROM orders o JOIN content c ON c.id = o.content_id JOIN users seller ON seller.id = o.seller_id
      WHERE o.${column} = :id AND o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') AND ${condition}`,
@@ -116,8 +127,8 @@ export function notifyRedated(context: TransitionContext, contentId: number, dat
   const ordersFor = (isSame: string): AffectedOrder[] =>
     unfinishedOrders(context, 'content_id', contentId, `${TOUR_END} > :now AND ${isSame}`)
   const isSame = '(o.leaves_at IS c.start_at AND o.returns_at IS c.end_at)'
-  const [others, same] = [ordersFor(`NOT ${isSame}`), ordersFor(`${isSame} AND o.moved = 1`)]
-  for (const { id } of others) context.db.run('UPDATE orders SET moved = 1 WHERE id = ?', id)
+  const [others, same] = [ordersFor(`NOT ${isSame}`), ordersFor(`${isSame} AND o.refund_until IS NOT NULL`)]
+  extendRefundsOf(context, others)
   tellBuyers(context, others, ({ status }) => {
     const wayOut = status === 'unpaid' ? '取消订单' : '在订单中申请退款'
     const advice = status === 'refunding' ? '' : `，请与商家确认行程；如不便参加，可${wayOut}`

@@ -1,7 +1,8 @@
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { fail } from '../../http/reply'
 import { settings } from '../../settings'
-import { CALLED_OFF } from './calledOff'
+import { CALLED_OFF, callOffReason } from './calledOff'
+import { cancelMissedActivities } from './notifyGuests'
 import { type TransitionContext, applyTransition } from './transitions'
 
 /** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */
@@ -11,11 +12,12 @@ const BATCH_SIZE = 50
 const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
 /**
- * Cancels orders that were not paid in time, and marks orders as done when the tour's last day is over. If the tour
+ * Cancels activities that are offline at their start and orders that were not paid in time, and marks orders as done when the tour's last day is over. If the tour
  * was called off, they stay open until they are refunded.
  */
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
+  cancelMissedActivities(context)
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
   const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ?
     AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
@@ -37,5 +39,6 @@ export function finishOrder(context: TransitionContext, id: number): void {
   const { db, now } = context
   const isAhead = 'SELECT 1 FROM orders WHERE id = ? AND ifnull(returns_at, leaves_at) > ?'
   if (db.value(isAhead, id, now() - DAY_MS)) fail(409, `the tour of order ${id} is not over yet`)
+  if (callOffReason(context, id)) fail(409, `the tour or service of order ${id} was called off: refund it`)
   applyTransition(context, id, 'finish')
 }

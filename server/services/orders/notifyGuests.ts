@@ -1,46 +1,35 @@
-import { periodTime } from '#shared/activityTime'
 import { distanceKm, type Point } from '#shared/distance'
 import { NOTICE } from '#shared/messages'
-import { timeText } from '../../time'
 import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { callOffOrders, notifyRedated, resumeOrders } from './calledOff'
+import { knownEvent, placeOf, rememberKnown, timeOf } from './knownEvents'
+import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from './refundRights'
 import type { TransitionContext } from './transitions'
 
 const isAhead = ({ now }: TransitionContext, { end_at }: ContentRow): boolean =>
   end_at === null || end_at > now()
 
-/** The dates and place that guests and buyers know. */
-type KnownEvent = Pick<ContentRow, 'start_at' | 'end_at' | 'zone' | 'place' | 'address' | 'lat' | 'lng'>
+const TICKETS_OF_EVENT = "content_id = :id AND kind IN('signup', 'ticket') AND status = 'open'"
 
 /**
  * Call it after each change or publication of an event or tour, with the row `before`. Tells guests and buyers if dates
- * or place differ from those they know. Exhibitions and tours are edited offline: their changes are announced once, when
- * they are public again.
+ * or place differ from those they know. Changes that are made offline are announced once, when the event is public again.
  */
 export function notifyMoved(context: TransitionContext, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
-  const known: ContentRow = { ...before, ...(JSON.parse(before.told ?? '{}') as Partial<KnownEvent>) }
-  const isEditedOffline = after.kind !== KIND.activity && !after.public
-  if (isEditedOffline) {
-    if (before.published_at !== null && before.told === null) rememberKnown(context, before)
-    return
-  }
+  if (!after.public) return rememberKnown(context, before)
 
+  const known = knownEvent(before)
   if (before.told) db.run('UPDATE content SET told = NULL WHERE id = ?', after.id)
   const time = timeOf(after) === timeOf(known) ? '' : timeOf(after)
   if (after.kind === KIND.groupTour) {
     if (time) notifyRedated(context, after.id, time)
-  } else if (isAhead(context, known)) notifyEventMoved(context, after, time, newPlace(known, after))
-}
-
-function rememberKnown({ db }: TransitionContext, before: KnownEvent & { id: number }): void {
-  const { id, start_at, end_at, zone, place, address, lat, lng } = before
-  const known: KnownEvent = { start_at, end_at, zone, place, address, lat, lng }
-  db.run('UPDATE content SET told = ? WHERE id = ?', JSON.stringify(known), id)
+  } else if (known.deleted_at !== null) notifyRevived(context, after)
+  else if (isAhead(context, known)) notifyEventMoved(context, after, time, newPlace(known, after))
 }
 
 /** After a move, unused tickets can be returned until the end. `time` and `place` are "" if they are the same. */
@@ -48,21 +37,61 @@ function notifyEventMoved(context: TransitionContext, event: ContentRow, time: s
   const changes = [time && `时间改为${time}`, place && `地点改为${place}`].filter(Boolean).join('，')
   if (!changes) return
 
-  context.db.run(
-    "UPDATE orders SET moved = 1 WHERE content_id = ? AND kind IN('signup', 'ticket') AND status = 'open'",
-    event.id,
-  )
+  extendRefunds(context, event.end_at ?? ANYTIME, TICKETS_OF_EVENT, { id: event.id })
   const textFor = ({ tickets }: Guest): string =>
     `${changes}${tickets ? `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票` : ''}`
   notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
 }
 
-export function notifyCancelled(context: TransitionContext, cancelled: ContentRow): void {
-  if (PRODUCTS.includes(cancelled.kind))
-    return callOffOrders(context, 'content_id', cancelled.id, 'cancelled')
-  if (!isAhead(context, cancelled)) return
-  const textFor = ({ fee }: Guest): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
-  notifyGuests(context, cancelled, textFor, bookingPage, cancelled.user_id)
+/** The activity was cancelled because it was offline at its start, and is public again. */
+function notifyRevived(context: TransitionContext, event: ContentRow): void {
+  if (!isAhead(context, event)) return
+  const place = placeOf(event)
+  const textFor = ({ tickets }: Guest): string =>
+    `恢复举行，时间为${timeOf(event)}${place && `，地点为${place}`}${tickets ? '，如不便参加，可随时退票' : ''}`
+  notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
+}
+
+/** Notifies the guests or buyers of deleted content, unless it is over. */
+export function notifyCancelled(context: TransitionContext, deleted: ContentRow): void {
+  if (PRODUCTS.includes(deleted.kind)) return callOffOrders(context, 'content_id', deleted.id, 'cancelled')
+  const known = knownEvent(deleted)
+  if (known.deleted_at === null && isAhead(context, known)) cancelEvent(context, deleted)
+}
+
+function cancelEvent(context: TransitionContext, event: ContentRow): void {
+  extendRefunds(context, ANYTIME, TICKETS_OF_EVENT, { id: event.id })
+  const textFor = ({ fee, booths }: Guest): string =>
+    `已取消${fee || booths ? '，如已付费请联系主办方退款' : ''}`
+  notifyGuests(context, event, textFor, bookingPage, event.user_id)
+}
+
+/**
+ * Cancels activities that are still offline at their start: nobody else would tell the guests. If some have been checked
+ * in, the organiser only wanted to end the sign-ups.
+ */
+export function cancelMissedActivities(context: TransitionContext): void {
+  const { db, now } = context
+  const missed = db.all<ContentRow>(
+    `SELECT * FROM content c WHERE told ->> 'start_at' <= :now AND told ->> 'offline_at' < told ->> 'start_at'
+       AND told ->> 'deleted_at' IS NULL AND kind = ${KIND.activity} AND public = 0 AND deleted_at IS NULL AND sold > 0
+       AND NOT EXISTS(SELECT 1 FROM orders WHERE content_id = c.id AND kind = 'signup' AND status = 'used')`,
+    { now: now() },
+  )
+  for (const activity of missed)
+    db.transaction(() => {
+      db.run("UPDATE content SET told = json_set(told, '$.deleted_at', ?) WHERE id = ?", now(), activity.id)
+      cancelEvent(context, activity)
+      const notice = {
+        user_id: activity.user_id,
+        type: NOTICE.activity,
+        title: '变更通知' as const,
+        content: `${titled(activity.title)}到开始时间仍未上架，已为报名的人取消，他们可以退票`,
+        link: linkToContent(activity),
+        img: firstPicture(activity),
+      }
+      void addEssentialNotices(context, [notice])
+    })
 }
 
 /** The guest's tickets, or their booths if they have no ticket. */
@@ -73,7 +102,6 @@ const bookingPage = ({ hasTicket }: Guest): string =>
 const SELLER_NEWS = {
   sellerGone: '的发布者已注销账号',
   suspended: '的发布者已被平台停用',
-  restored: '的发布者已恢复服务，您的预订继续有效',
 }
 
 /**
@@ -86,37 +114,45 @@ export function notifySellerGone(
   reason: 'sellerGone' | 'suspended',
   keepsContent: boolean,
 ): void {
-  const { db, now } = context
   callOffOrders(context, 'seller_id', sellerId, reason)
-  db.run(
-    `UPDATE orders SET moved = 1 WHERE seller_id = :sellerId AND kind IN('signup', 'ticket') AND status = 'open'
-     AND EXISTS(SELECT 1 FROM content WHERE id = content_id AND ifnull(end_at, :now) >= :now)`,
-    { sellerId, now: now() },
-  )
-  notifySellersGuests(context, sellerId, ({ tickets }) =>
-    keepsContent ? `${SELLER_NEWS[reason]}${tickets ? '，可随时退票' : ''}` : '已取消',
-  )
+  for (const event of sellersEvents(context, sellerId)) {
+    extendRefunds(context, ANYTIME, TICKETS_OF_EVENT, { id: event.id })
+    const textFor = ({ tickets }: Guest): string =>
+      keepsContent ? `${SELLER_NEWS[reason]}${tickets ? '，可随时退票' : ''}` : '已取消'
+    notifyGuests(context, event, textFor, bookingPage)
+  }
 }
 
-/** Notifies buyers and guests that the seller's account is no longer suspended. */
+/**
+ * Notifies buyers and guests that the seller's account is no longer suspended. They were told that they can return their
+ * tickets: until the event's end, or at any time if it has begun meanwhile or begins within a day.
+ */
 export function notifySellerRestored(context: TransitionContext, sellerId: number): void {
   resumeOrders(context, sellerId)
-  notifySellersGuests(context, sellerId, () => SELLER_NEWS.restored)
+  const { db, now } = context
+  for (const event of sellersEvents(context, sellerId)) {
+    const { start_at, end_at } = knownEvent(event)
+    const isSoon = (start_at ?? 0) - now() < NOTICE_PERIOD_MS
+    const until = isSoon ? ANYTIME : (end_at ?? ANYTIME)
+    db.run(`UPDATE orders SET refund_until = :until WHERE ${TICKETS_OF_EVENT}`, { id: event.id, until })
+    const advice = isSoon ? '也可随时退票' : '结束前未验票的也可以退票'
+    const textFor = ({ tickets }: Guest): string =>
+      `的发布者已恢复服务，您的预订继续有效${tickets ? `，${advice}` : ''}`
+    notifyGuests(context, event, textFor, bookingPage)
+  }
 }
 
-/** Guests of all the seller's events that aren't over, with one notice for each event. */
-function notifySellersGuests(
-  context: TransitionContext,
-  sellerId: number,
-  textFor: (guest: Guest) => string,
-): void {
-  const { db, now } = context
-  const events = db.all<ContentRow>(
-    `SELECT * FROM content WHERE user_id = :sellerId AND kind IN(${KIND.activity}, ${KIND.exhibition}) AND deleted_at IS NULL AND sold > 0
-       AND ifnull(end_at, :now) >= :now`,
-    { sellerId, now: now() },
+/** The seller's events with guests that are neither over nor cancelled. */
+function sellersEvents(context: TransitionContext, sellerId: number): ContentRow[] {
+  const events = context.db.all<ContentRow>(
+    `SELECT * FROM content WHERE user_id = ? AND kind IN(${KIND.activity}, ${KIND.exhibition}) AND deleted_at IS NULL
+       AND sold > 0`,
+    sellerId,
   )
-  for (const event of events) notifyGuests(context, event, textFor, bookingPage)
+  return events.filter((event) => {
+    const known = knownEvent(event)
+    return known.deleted_at === null && isAhead(context, known)
+  })
 }
 
 /**
@@ -142,19 +178,6 @@ export function notifyBuyerGone(context: TransitionContext, buyerId: number): vo
 /** Makes the guests' apps reload the tickets that they keep for offline use, even if no notice is sent. */
 const refreshOrders = ({ pushFrame }: TransitionContext, guests: { user_id: number }[]): void =>
   guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))
-
-/** The displayed time. Exhibitions last whole days. */
-function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
-  const [start, end] = [start_at, end_at].map((ms) => timeText(ms, zone))
-  return kind === KIND.activity
-    ? periodTime(start.slice(0, 16), end.slice(0, 16))
-    : [start, end]
-        .filter(Boolean)
-        .map((time) => time.slice(0, 10))
-        .join('至')
-}
-
-const placeOf = ({ place, address }: ContentRow): string => place || address || ''
 
 /** Minimum distance of a move. Below it, only the marker on the map was corrected. */
 const MIN_MOVE_KM = 0.1
@@ -185,6 +208,8 @@ interface Guest {
   fee: number
   /** Number of tickets that can be returned. */
   tickets: number
+  /** Number of booths. Their price is agreed outside the app. */
+  booths: number
   /** 1: the guest has a ticket, perhaps a used one. */
   hasTicket: number
 }
@@ -198,7 +223,7 @@ function notifyGuests(
   actor_id?: number,
 ): void {
   const guests = context.db.all<Guest>(
-    `SELECT buyer_id AS user_id, sum(total) AS fee, max(kind <> 'booth') AS hasTicket,
+    `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind = 'booth') AS booths, max(kind <> 'booth') AS hasTicket,
        sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets FROM orders
      WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
     content.id,

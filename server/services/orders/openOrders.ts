@@ -7,9 +7,13 @@ import type { OrderRow } from './transitions'
 /** Expired orders are listed this long, since their payment may still arrive. */
 const EXPIRED_DAYS = 7
 
+/** Refused refund requests are listed this long after the tour: the buyer may ask again, or call the operator. */
+const REFUSED_DAYS = 30
+
 type OpenOrder = Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status' | 'created_at' | 'contact'> & {
   merchant: string
   changed_at: number | null
+  refused_at: number | null
 }
 
 /**
@@ -19,15 +23,16 @@ type OpenOrder = Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status' | 'cr
 export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
   db
     .all<OpenOrder>(
-      `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.contact,
+      `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.refused_at, o.contact,
          u.nickname || ' (' || u.id || ')' AS merchant
        FROM orders o JOIN users u ON u.id = o.seller_id
        WHERE o.kind = 'product' AND (o.status IN('unpaid', 'open', 'refunding')
-         OR o.status = 'cancelled' AND o.expired = 1 AND o.changed_at > :since)
+         OR o.status = 'cancelled' AND o.expired = 1 AND o.changed_at > :expiredSince
+         OR o.status = 'done' AND o.refused_at IS NOT NULL AND o.changed_at > :refusedSince)
        ORDER BY o.status <> 'refunding', iif(o.status = 'refunding', o.changed_at, -o.id)`,
-      { since: now() - EXPIRED_DAYS * DAY_MS },
+      { expiredSince: now() - EXPIRED_DAYS * DAY_MS, refusedSince: now() - REFUSED_DAYS * DAY_MS },
     )
-    .map(({ id, no, title, merchant, total, status, created_at, changed_at, contact }) => {
+    .map(({ id, no, title, merchant, total, status, created_at, changed_at, refused_at, contact }) => {
       const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
       const waitingDays = Math.floor((now() - (changed_at ?? created_at)) / DAY_MS)
       return {
@@ -38,7 +43,7 @@ export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
         merchant,
         booker: `${yudingName} ${yudingPhone}`.trim(),
         yuan: toYuan(total),
-        status: status === 'cancelled' ? 'expired' : status,
+        status: status === 'cancelled' ? 'expired' : refused_at ? 'refused' : status,
         ...(status === 'refunding' && { waits: `${waitingDays} days` }),
       }
     })

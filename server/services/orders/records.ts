@@ -5,6 +5,7 @@ import { mediaUrls } from '../../http/media'
 import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
 import { CALLED_OFF, type CallOffReason } from './calledOff'
+import { KNOWN_EVENTS } from './knownEvents'
 import type { OrderRow, OrderStatus } from './transitions'
 
 /** An order with the fields of its content that lists show. */
@@ -27,7 +28,7 @@ export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.star
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
     END AS reviewed
-  FROM orders o CROSS JOIN content c ON c.id = o.content_id`
+  FROM orders o CROSS JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id`
 
 const STATUS_NAMES: Record<OrderStatus, string> = {
   unpaid: '待支付',

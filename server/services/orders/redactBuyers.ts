@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { dayStart } from '../../time'
+import { KNOWN_EVENTS } from './knownEvents'
 
 /** Maximum number of orders in one transaction, which other requests have to wait for. */
 const BATCH_SIZE = 50
@@ -18,7 +19,7 @@ const withoutDetails = (person: object): object =>
  */
 export function redactBuyers({ db, now }: Pick<Context, 'db' | 'now'>): boolean {
   const orders = db.all<{ id: number; people: string; contact: string }>(
-    `SELECT o.id, o.people, o.contact FROM orders o JOIN content c ON c.id = o.content_id
+    `SELECT o.id, o.people, o.contact FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
      WHERE o.buyer_gone = 1 AND (o.status NOT IN('unpaid', 'open', 'refunding')
        OR CASE o.kind WHEN 'product' THEN o.returns_at ELSE c.end_at END < :today
        OR o.kind <> 'product' AND c.deleted_at IS NOT NULL) LIMIT ${BATCH_SIZE}`,

@@ -7,10 +7,12 @@ import { fail } from '../../http/reply'
 import { dateText, dayEnd, timeText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
+import { KNOWN_EVENTS } from './knownEvents'
+import { refundDeadline } from './refundRights'
 import { applyTransition } from './transitions'
 
-/** Period before the start in which tickets can be checked in, but normally no longer refunded. */
-const FINAL_PERIOD_MS = DAY_MS
+/** Tickets can be checked in from this long before the start. */
+const ADMISSION_PERIOD_MS = DAY_MS
 
 const BATCH_SIZE = 50
 
@@ -35,21 +37,20 @@ interface TicketRow {
   end_at: number | null
   zone: TimeZone
   deleted_at: number | null
-  /** Time or place has changed since the order, or the organiser has left or is suspended. */
-  moved: number
-  /** The event took place: neither was it deleted before its end, nor its organiser's account deleted or suspended. */
-  over: number
+  refund_until: number | null
   organiser: number
   category: string | null
 }
 
-/** Title, time and place come from the event, since they may have changed after the order. */
+/**
+ * Title, time and place come from the event, since they may have changed after the order. While the event is offline, its
+ * guests don't know whether it takes place, so they can return their tickets until the start.
+ */
 const TICKETS = `
-  SELECT o.id, o.no, o.kind, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at, o.moved, c.imgs,
-    c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
-    ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0)
-      AND NOT (host.suspended IS NOT NULL AND o.moved) AS over
-  FROM orders o JOIN content c ON c.id = o.content_id JOIN users host ON host.id = c.user_id
+  SELECT o.id, o.no, o.kind, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at,
+    iif(c.offline_at IS NULL, o.refund_until, max(ifnull(o.refund_until, 0), ifnull(c.start_at, 0))) AS refund_until,
+    c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category
+  FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
 
@@ -110,7 +111,7 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   /** Until when a pass counts as used: it admits again on the next day. */
   usedUntil: usedUntil(ticket),
   deleted: ticket.deleted_at !== null,
-  moved: ticket.moved === 1 && !ticket.over,
+  moved: (ticket.refund_until ?? 0) > now,
   paid: ticket.total > 0,
   startAt: ticket.start_at,
   endAt: ticket.end_at,
@@ -135,17 +136,18 @@ export function ticketDetail(context: Context, me: number, no: string) {
 /** The words for an event in messages to its guests. */
 const eventName = ({ kind }: TicketRow): string => (kind === 'ticket' ? '展会' : '活动')
 
-/** Refunds a ticket until 24 hours before the start, or later if the event was moved or deleted. */
+/** Returns a ticket until 24 hours before the start, or later if its holder was told so. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = ownTicket(context, me, no)
     if (ticket.status === 'refunded') return // repeated after a lost reply
     if (ticket.status === 'used' || ticket.used_at) fail(409, '票券已验票，不能退票')
-    if (ticket.over) fail(409, `${eventName(ticket)}已结束，不能退票`)
-    const timeLeft = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
-    if (timeLeft < FINAL_PERIOD_MS && !ticket.moved)
-      fail(409, `距${eventName(ticket)}开始不足24小时，不能退票`)
+    if (refundDeadline(ticket.start_at, ticket) <= now()) {
+      const isOver = (ticket.end_at ?? ticket.start_at ?? Infinity) <= now()
+      const event = eventName(ticket)
+      fail(409, isOver ? `${event}已结束，不能退票` : `距${event}开始不足24小时，不能退票`)
+    }
     applyTransition(context, ticket.id, 'returnTicket')
   })
 }
@@ -168,13 +170,34 @@ export function voidTickets(
   transition: 'voidTicket' | 'voidSuspended' = 'voidTicket',
 ): boolean {
   const ids = context.db.column<number>(
-    `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
+    `SELECT o.id FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
      WHERE o.buyer_id = :userId AND o.kind IN('signup', 'ticket') AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
      LIMIT ${BATCH_SIZE}`,
     { userId, now: context.now() },
   )
   context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, transition)))
   return ids.length === BATCH_SIZE
+}
+
+/** The event of the cancelled ticket "o" is ahead, and has a place for one more guest. */
+const CAN_BE_RESTORED = `c.deleted_at IS NULL AND ifnull(c.end_at, :now) >= :now
+  AND (o.kind = 'ticket' OR ifnull(nullif(CAST(c.data ->> 'maxPeople' AS INT), 0), 9e15) > c.sold)`
+
+/** A suspended guest is restored: tickets for events that still have places are valid again. Notices name the others. */
+export function restoreTickets(context: Context, userId: number): void {
+  const { db, now } = context
+  const voided = db.column<number>(
+    `SELECT id FROM orders WHERE buyer_id = ? AND kind IN('signup', 'ticket') AND status = 'cancelled' ORDER BY id`,
+    userId,
+  )
+  const canBeRestored = `SELECT 1 FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
+    WHERE o.id = :id AND ${CAN_BE_RESTORED}`
+  for (const id of voided)
+    applyTransition(
+      context,
+      id,
+      db.value(canBeRestored, { id, now: now() }) ? 'restoreTicket' : 'refuseRestored',
+    )
 }
 
 /**
@@ -194,7 +217,7 @@ export function checkInTicket(context: Context, me: number, no: string): void {
     if (status === 'cancelled') fail(409, '持票人的账号已注销或停用，票券已失效')
     if (deleted_at !== null) fail(409, `${event}已取消，票券已失效`)
     if (end_at !== null && end_at <= now()) fail(409, `${event}已结束，无法验票`)
-    if (start_at !== null && start_at - now() > FINAL_PERIOD_MS)
+    if (start_at !== null && start_at - now() > ADMISSION_PERIOD_MS)
       fail(409, `${titled(title)}将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
     if (kind === 'signup') applyTransition(context, id, 'checkIn')
     else admitToday(context, ticket)

@@ -5,6 +5,7 @@ import { fail } from '../../http/reply'
 import { fillFreeSeats } from '../products/waitingList'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
+import { ANYTIME } from './refundRights'
 
 export type OrderStatus = 'unpaid' | 'open' | 'used' | 'done' | 'cancelled' | 'refunding' | 'refunded'
 
@@ -34,8 +35,8 @@ export interface OrderRow {
   returns_at: number | null
   /** "2026-05-01至2026-05-09" */
   travel: string | null
-  /** 1: refundable at short notice, since the tour or event has been moved, or its seller has left. */
-  moved: number
+  /** Until when a refund can be requested, if the buyer was told a later time than the usual deadline: `refundDeadline`. */
+  refund_until: number | null
   /** 1: cancelled since it wasn't paid in time, or was called off. The payment may still arrive. */
   expired: number
 }
@@ -156,6 +157,23 @@ export const TRANSITIONS = {
     refusal: '该票券已使用或已退款',
     refundNotice: '有1人的账号被停用，票券已失效',
   },
+  /** The holder is restored, and the event still has a place. */
+  restoreTicket: {
+    of: TICKETS,
+    from: 'cancelled',
+    to: 'open',
+    refusal: '该票券未失效',
+    buyerNotice: '您的账号已恢复，票券重新有效',
+    sellerNotice: '有1人的账号已恢复，票券重新有效',
+  },
+  /** The holder is restored too late. Another status than before, so that the next restoration skips the ticket. */
+  refuseRestored: {
+    of: TICKETS,
+    from: 'cancelled',
+    to: 'refunded',
+    refusal: '该票券未失效',
+    buyerNotice: '您的账号已恢复，但名额已满或已结束，票券无法恢复。如已付费，请联系主办方退款',
+  },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
     of: TICKETS,
@@ -201,14 +219,16 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
       )
     if (to === 'cancelled' || to === 'refunded') fillFreeSeats(context, order.content_id)
     if (name === 'expire' || name === 'callOff') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
-    if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
+    // Who has asked in time can ask again after a refusal.
+    if (name === 'askRefund')
+      db.run('UPDATE orders SET aftersale = 1, refused_at = NULL, refund_until = ? WHERE id = ?', ANYTIME, id)
     // The order is active again, so the buyer must see it.
     if (name === 'refuseRefund')
       db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
     const buyerPage = of !== 'product' ? '/pages/mine/piaojia' : `/pages/create/orderinfo?orderId=${id}`
     if (buyerNotice) notify(context, order, buyer_id, buyerNotice, buyerPage)
-    if (sellerNotice) notify(context, order, seller_id, sellerNotice, sellerPage(name, id))
+    if (sellerNotice) notify(context, order, seller_id, sellerNotice, sellerPage(name, order))
     if (refundNotice && total)
       notify(
         context,
@@ -244,8 +264,12 @@ export const isHeldByBuyer = ({ db }: TransitionContext, id: number): boolean =>
 const soldTicketsPage = ({ kind }: OrderRow): string =>
   `/pages/create/qiyehao_list_maichu?tab=${kind === 'ticket' ? 'ticket' : 'activity'}`
 
-const sellerPage = (step: TransitionName, id: number): string =>
-  step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
+function sellerPage(step: TransitionName, order: OrderRow): string {
+  if (step === 'restoreTicket') return soldTicketsPage(order)
+  return step === 'askRefund'
+    ? '/pages/create/qiyehao_list_shouhou'
+    : `/pages/create/orderinfo?orderId=${order.id}`
+}
 
 function notify(
   context: TransitionContext,

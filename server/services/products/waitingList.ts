@@ -5,6 +5,7 @@ import { type ContentRow, firstPicture } from '../content/content'
 import { KIND } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
+import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from '../orders/refundRights'
 import { factsOf } from './facts'
 
 /** Orders for the tour's present dates. Those for earlier ones don't take its seats. */
@@ -45,6 +46,9 @@ export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>
     if (!seated) return
     free -= seated
     db.run('UPDATE orders SET waiting = waiting - ? WHERE id = ?', seated, order.id)
+    // Until now, the order could be refunded at any time: a seat at the last moment doesn't change that.
+    if ((start_at ?? Infinity) - now() < NOTICE_PERIOD_MS)
+      extendRefunds(context, ANYTIME, 'id = :id', { id: order.id })
     const left = order.waiting - seated
     const notice = {
       user_id: order.buyer_id,

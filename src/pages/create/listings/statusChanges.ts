@@ -1,5 +1,6 @@
 import { activityApi } from '@/api/activity'
 import { qiyehaoApi } from '@/api/qiyehao'
+import { OFFLINE_QUESTION } from '@/components/activities/offlineQuestion'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { GuardOptions } from '@/utils/form/submitGuardMixin'
 import { randomId } from '@/utils/randomId'
@@ -32,7 +33,7 @@ const WITH_TIMEOUT = { maxWait: MAX_WAIT_MS }
 
 const ACTIVITY_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   offline: {
-    question: confirmation('确定要下架该活动吗？', '下架'),
+    question: confirmation(OFFLINE_QUESTION, '下架'),
     run: async ({ id }) => void (await activityApi.takeOffline(id)),
     successToast: '已下架',
   },

@@ -49,15 +49,16 @@ export function statusHint({
   isRefundRefused,
   isCalledOff,
   waitingNum,
-  canRefund,
-}: Pick<OrderRecord, 'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefund'>): string {
+  canRefundLate,
+}: Pick<
+  OrderRecord,
+  'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefundLate'
+>): string {
   if (isCalledOff) return '服务已停止，您可以随时申请退款'
   if (isRefundRefused) return '商家未同意退款，如有疑问请联系客服'
   if (waitingNum) return `${waitingNum}人补位中，有名额时会通知您`
-  if (!canRefund) return STATUS_HINTS[statusId] ?? ''
-  return Number(statusId) === ORDER_STATE.done
-    ? '如未成行，您可以申请退款'
-    : '商家更改过行程日期，您可以随时申请退款'
+  if (!canRefundLate) return STATUS_HINTS[statusId] ?? ''
+  return Number(statusId) === ORDER_STATE.done ? '如未成行，您可以申请退款' : '您可以随时申请退款'
 }
 
 export function buyerTone({ statusId, isCalledOff }: Pick<OrderRecord, 'statusId' | 'isCalledOff'>): Tone {

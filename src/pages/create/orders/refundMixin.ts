@@ -30,7 +30,7 @@ export const refundMixin = defineComponent({
           statusId: ORDER_STATE.refunding,
           statusName: '退款审核中',
           isCalledOff: false,
-          canRefund: false,
+          canRefundLate: false,
         })
         dialogs.toast('退款申请已提交')
       })
@@ -38,8 +38,8 @@ export const refundMixin = defineComponent({
   },
 })
 
-function refundQuestion({ chuxingTime, canRefund }: OrderRecord) {
-  if (canRefund)
+function refundQuestion({ chuxingTime, canRefundLate }: OrderRecord) {
+  if (canRefundLate)
     return {
       title: '申请退款',
       content: '提交后按退款流程处理，结果会通知您。确定申请退款吗？',
