@@ -1,3 +1,4 @@
+import { createInterface } from 'node:readline'
 import { inspect } from 'node:util'
 import { type Command, type Commands, type CommandContext, UsageError } from './commands/command'
 import { announcements } from './commands/announcements'
@@ -7,7 +8,8 @@ import { orders } from './commands/orders'
 import { approvals } from './commands/approvals'
 import { type Database, UnreadableDatabase } from './db/database'
 import { openExistingDatabase } from './db/existingDatabase'
-import { ApiError } from './http/reply'
+import { ApiError, fail } from './http/reply'
+import { loadSender, printingSender } from './sender'
 import { queueFrame } from './services/outbox'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
@@ -18,20 +20,21 @@ const commands: Commands = { ...approvals, ...orders, ...moderation, ...announce
 /** No truncation: by default, only the first 100 entries of a list would be printed. */
 const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }
 
-const argv = process.argv.slice(2)
+/** Option that answers the question before a change, for scripts. */
+const YES = '--yes'
+
+const argv = process.argv.slice(2).filter((arg) => arg !== YES)
+const isConfirmed = process.argv.includes(YES)
 const wordCount = [2, 1].find((count) => Object.hasOwn(commands, argv.slice(0, count).join(' '))) ?? 0
 const name = argv.slice(0, wordCount).join(' ')
 
 try {
+  const option = argv.find((arg) => /^--?[a-z]+$/i.test(arg)) // would otherwise become part of a reason
   if (!wordCount) throw new UsageError(argv.length ? `There is no command "${argv[0]}".` : '')
+  if (option) throw new UsageError(`There is no option "${option}": nothing was done.`)
   const output = await run(commands[name], argv.slice(wordCount))
-  console.log(
-    typeof output === 'string'
-      ? `${name} ${output}`
-      : output.length
-        ? inspect(output, INSPECT_OPTIONS)
-        : 'The list is empty.',
-  )
+  if (typeof output === 'string') print(`Done: ${name} ${output}`)
+  else print(output.length ? inspect(output, INSPECT_OPTIONS) : 'The list is empty.')
 } catch (error) {
   if (error instanceof UsageError) {
     if (error.message) console.error(error.message)
@@ -45,7 +48,7 @@ try {
 }
 
 function run(command: Command, args: string[]): ReturnType<Command['run']> {
-  const { dataDir, publicUrl, port } = settings
+  const { dataDir, publicUrl, port, sender } = settings
   let db: Database | undefined
   const context: CommandContext = {
     /** Opened on first use, because a backup doesn't need it. */
@@ -59,6 +62,31 @@ function run(command: Command, args: string[]): ReturnType<Command['run']> {
     appUrl: publicUrl || `http://localhost:${port}`,
     now: Date.now,
     pushFrame: (userId, frame) => queueFrame(context, userId, frame),
+    sendText: async (to, text) => (sender ? await loadSender(sender) : printingSender).sendText(to, text),
+    confirm,
   }
   return command.run(context, args)
+}
+
+async function confirm(subject: string): Promise<void> {
+  if (isConfirmed) return
+  print(`${name} ${subject}`)
+  if (!process.stdin.isTTY) fail(400, `Nothing was done: without a terminal, this needs ${YES}.`)
+  const terminal = createInterface({ input: process.stdin, output: process.stdout })
+  const answer = await new Promise<string>((resolve) => {
+    terminal.once('close', () => resolve('')) // Ctrl-C
+    terminal.question('Go on? (y/n) ', resolve)
+  })
+  terminal.close()
+  if (!/^\s*y(es)?\s*$/i.test(answer)) fail(400, 'Nothing was done.')
+}
+
+/** Prints invisible characters as escapes. In users' texts, some of them reverse or hide what follows. */
+function print(text: string): void {
+  const isJoiner = (character: string): boolean => character === '\u200d' // part of many emojis
+  console.log(
+    text.replace(/[\p{Cf}\p{Zl}\p{Zp}]|[^\P{Cc}\n]/gu, (character) =>
+      isJoiner(character) ? character : `\\u${character.codePointAt(0)!.toString(16).padStart(4, '0')}`,
+    ),
+  )
 }

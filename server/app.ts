@@ -25,6 +25,7 @@ import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE_ROUTE } from './routes/app/website'
 import { WebSocketConnections } from './services/chats/webSockets'
 import { ownSecret } from './services/secrets'
+import { printingSender } from './sender'
 import { settings } from './settings'
 
 /** Timeout of connections without traffic. It also affects paused videos: the player requests the rest again. */
@@ -72,8 +73,8 @@ export async function prepareServer(options: ServerOptions): Promise<PreparedSer
   const context = {
     now,
     rateLimiter: new RateLimiter(now),
-    sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
-    sendText: options.sendText ?? ((phone, text) => console.log(`Text for ${phone}: ${text}`)),
+    sendCode: options.sendCode ?? printingSender.sendCode,
+    sendText: options.sendText ?? printingSender.sendText,
     pushFrame: (userId, frame) => connections.send(userId, frame),
     disconnectSignedOut: (userId) => connections.disconnectSignedOut(userId),
     filesDir,

@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import { onTestFinished } from 'vitest'
 import { openServer } from './app'
+import type { CommandContext } from './commands/command'
 import type { Context } from './context'
 import { addUser, type NewUser } from './db/seed/insert'
 import { startSession } from './services/accounts/sessions'
@@ -101,6 +102,21 @@ export async function startServer(): Promise<TestServer> {
     },
   }
 }
+
+/** The context of an admin command beside the server. Its operator confirms everything. */
+export const commandContext = ({
+  db,
+  now,
+  pushFrame,
+  sendText,
+  secret,
+  filesDir,
+}: Context): CommandContext => ({
+  ...{ db, now, pushFrame, sendText, secret },
+  dataDir: dirname(filesDir),
+  appUrl: '',
+  confirm: () => {},
+})
 
 export function client(app: FastifyInstance, token?: string): Client {
   const headers = token ? { authorization: token } : {}

@@ -1,4 +1,4 @@
-import { announce } from '../services/announcements'
+import { announce, countRecipients } from '../services/announcements'
 import { type Commands, UsageError } from './command'
 
 const MAX_CHARS = 1000
@@ -8,10 +8,13 @@ export const announcements: Commands = {
     usage: '"what has changed"',
     async run(context, args) {
       const text = args.join(' ').trim()
-      if (!text || text.startsWith('-')) throw new UsageError('A text is missing.')
+      if (!text) throw new UsageError('A text is missing.')
       if (text.length > MAX_CHARS)
         throw new UsageError(`The text has ${text.length} characters; ${MAX_CHARS} are allowed.`)
-      return `to ${await announce(context, text)} users: done`
+      const change = `to ${countRecipients(context, text)} users: ${text}`
+      await context.confirm(change)
+      await announce(context, text)
+      return change
     },
   },
 }

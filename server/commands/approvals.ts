@@ -1,26 +1,38 @@
 import { applicationsOf, waitingApplications } from '../services/accounts/applicants'
 import { reviewApplication, revokeVerification } from '../services/accounts/verificationReview'
-import { reviewProduct, waitingProducts } from '../services/products/publishing'
+import { approveListed, listForReview, requireListed } from '../services/products/operatorReview'
+import { reviewProduct } from '../services/products/publishing'
+import { applicationSubject, contentSubject } from '../services/subjects'
 import { recordCommand, type Commands, listCommand, sublistCommand } from './command'
 
-export const approvals: Commands = {
-  products: listCommand((context) => waitingProducts(context, context.appUrl)),
-  approve: recordCommand((context, id) => reviewProduct(context, id)),
-  reject: recordCommand(
-    (context, id, reason) => reviewProduct(context, id, reason || '请修改后重新提交审核'),
-    '"why"',
-  ),
+const DEFAULT_REFUSAL = '请核对信息后重新提交认证'
 
-  /** Includes URLs of the documents, which expire after ten minutes. */
+export const approvals: Commands = {
+  products: listCommand((context) => listForReview(context, context.appUrl)),
+  approve: recordCommand({
+    subject(context, id) {
+      requireListed(context, id)
+      return contentSubject(context, id)
+    },
+    work: approveListed,
+  }),
+  reject: recordCommand({ subject: contentSubject, work: reviewProduct, reason: '请修改后重新提交审核' }),
+
+  /** Includes URLs of the documents, which expire after a day. */
   verification: listCommand((context) => waitingApplications(context, context.appUrl)),
-  'approve verification': recordCommand((context, id) => reviewApplication(context, id)),
-  'reject verification': recordCommand(
-    (context, id, reason) => reviewApplication(context, id, reason || '请核对信息后重新提交认证'),
-    '"why"',
-  ),
+  'approve verification': recordCommand({
+    subject: applicationSubject,
+    work: (context, id) => reviewApplication(context, id),
+  }),
+  'reject verification': recordCommand({
+    subject: applicationSubject,
+    work: reviewApplication,
+    reason: DEFAULT_REFUSAL,
+  }),
   'verification of': sublistCommand(applicationsOf),
-  'revoke verification': recordCommand(
-    (context, id, reason) => revokeVerification(context, id, reason || '请核对信息后重新提交认证'),
-    '"why"',
-  ),
+  'revoke verification': recordCommand({
+    subject: applicationSubject,
+    work: revokeVerification,
+    reason: DEFAULT_REFUSAL,
+  }),
 }

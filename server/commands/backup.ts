@@ -5,10 +5,10 @@ export const backup: Commands = {
   backup: {
     usage: 'FOLDER',
     async run({ dataDir }, [folder, ...extraArgs]) {
-      if (!folder || folder.startsWith('-')) throw new UsageError('A folder is missing.')
+      if (!folder) throw new UsageError('A folder is missing.')
       refuseExtraArguments(extraArgs)
       await backUp(dataDir, folder)
-      return `to ${folder}: done`
+      return `to ${folder}`
     },
   },
 }

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { DAY_MS } from '#shared/durations'
+import { PRODUCT_STATE } from '#shared/states'
 import type { Context } from '../context'
 import { addContent } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
+import { orderNumber } from '../services/orders/number'
 import { applyTransition } from '../services/orders/transitions'
-import { startServer } from '../testing'
+import { commandContext, startServer } from '../testing'
 import { type Commands, UsageError } from './command'
 import { moderation } from './moderation'
 import { orders } from './orders'
@@ -13,7 +15,7 @@ import { approvals } from './approvals'
 const commands: Commands = { ...approvals, ...orders, ...moderation }
 
 const run = async (context: Context, name: string, ...args: string[]) =>
-  commands[name].run({ ...context, dataDir: '', appUrl: '' }, args)
+  commands[name].run(commandContext(context), args)
 
 test('a command with a second record number changes nothing and names the extra argument', async () => {
   const { context, user } = await startServer()
@@ -44,11 +46,11 @@ test('an order for a tour can be finished after its last day, one for a visa at 
   const seller = user()
   const orderOf = (row: object): string => {
     const content = addContent(context, { kind: KIND.groupTour, user_id: seller.id, ...row })
-    const facts = { no: String(content), kind: 'product', buyer_id: user().id, seller_id: seller.id }
+    const facts = { no: orderNumber(), kind: 'product', buyer_id: user().id, seller_id: seller.id }
     const columns = { ...facts, content_id: content, qty: 1, unit: 1, total: 1, people: [], contact: {} }
     const id = context.db.insert('orders', { ...columns, status: 'unpaid', created_at: clock.now })
     applyTransition(context, id, 'pay')
-    return String(id)
+    return 'start_at' in row ? String(id) : facts.no // commands accept both numbers
   }
   const tour = orderOf({ start_at: clock.now + DAY_MS, end_at: clock.now + 3 * DAY_MS })
   const dayTrip = orderOf({ start_at: clock.now + 3 * DAY_MS })
@@ -61,4 +63,42 @@ test('an order for a tour can be finished after its last day, one for a visa at 
   clock.now += DAY_MS
   for (const id of [tour, dayTrip]) await run(context, 'finish', id)
   expect(context.db.column('SELECT DISTINCT status FROM orders')).toEqual(['done'])
+})
+
+test('a command says what it is about, and changes nothing unless the operator confirms', async () => {
+  const { context, user } = await startServer()
+  const [seller, buyer_id] = [user({ nickname: '林小舟' }), user().id]
+  const content = { kind: KIND.groupTour, user_id: seller.id, title: '法兰克福\n团' }
+  const content_id = addContent(context, content)
+  const order = { no: orderNumber(), kind: 'product', buyer_id, seller_id: seller.id, content_id, qty: 2 }
+  context.db.insert('orders', { ...order, total: 960_000, status: 'open', created_at: 0 })
+
+  const refuse = (subject: string) => {
+    throw new Error(subject)
+  }
+  const remove = (confirm: (subject: string) => void) =>
+    commands.remove.run({ ...commandContext(context), confirm }, [String(content_id), '诈骗'])
+  const subject = 'tour 1 "法兰克福\\n团" by "林小舟" (1), 2 booked for 9600 yuan, because: 诈骗'
+  await expect(remove(refuse)).rejects.toThrow(subject)
+  expect((await seller.get('/open/message/system')).data).toEqual([])
+  expect(await remove(() => {})).toBe(subject)
+  expect((await seller.get('/open/message/system')).data).toHaveLength(1)
+})
+
+test('a product can be approved if it has not changed since the operator listed it', async () => {
+  const { context, user } = await startServer()
+  const seller = user()
+  const row = { kind: KIND.visa, user_id: seller.id, title: '签证', status: PRODUCT_STATE.inReview }
+  const id = String(addContent(context, row))
+  context.db.insert('skus', { content_id: id, name: '标准', price: 100, stock: 1 })
+  const approve = () => run(context, 'approve', id)
+
+  await expect(approve()).rejects.toThrow('list and read it again')
+  await run(context, 'products')
+  for (const step of ['withdraw', 'submit'])
+    expect(await seller.post(`/open/qiyehao/products/${step}`, { productId: id })).toMatchObject({ code: 0 })
+  await expect(approve()).rejects.toThrow('list and read it again')
+  await run(context, 'products')
+  await approve()
+  expect(context.db.value('SELECT status FROM content')).toBe(PRODUCT_STATE.public)
 })

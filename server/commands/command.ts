@@ -1,14 +1,20 @@
+import type { Context } from '../context'
 import type { TransitionContext } from '../services/orders/transitions'
 
 /** Dependencies of the admin commands, which run in a process of their own. */
-export interface CommandContext extends TransitionContext {
+export interface CommandContext extends TransitionContext, Pick<Context, 'sendText'> {
   /** Key for signed URLs. */
   secret: string
   dataDir: string
   appUrl: string
+  /**
+   * Asks the operator whether the command should go on, and otherwise throws. `subject` continues the command's name:
+   * 'tour 12 "法兰克福" by 林小舟 (7)'.
+   */
+  confirm: (subject: string) => void | Promise<void>
 }
 
-/** An admin command. `run` gets the arguments after its name, and returns the output: rows or a message. */
+/** An admin command. `run` gets the arguments after its name, and returns rows to print, or what it has changed. */
 export interface Command {
   /** Example of its arguments: '12 "why"'. */
   usage: string
@@ -35,22 +41,31 @@ export const sublistCommand = (rows: (context: CommandContext, id: number) => ob
   run(context, [id, ...extraArgs]) {
     const record = parseId(id)
     refuseExtraArguments(extraArgs)
-    const list = rows(context, record)
-    return list.length ? list : `${id}: none`
+    return rows(context, record)
   },
 })
 
-/** A command for one record. The arguments after its id form a text, such as a reason. */
-export const recordCommand = (
-  work: (context: CommandContext, id: number, text: string) => void | Promise<void>,
-  textExample = '',
-): Command => ({
-  usage: `12 ${textExample}`.trim(),
-  async run(context, [id, ...args]) {
-    const record = parseId(id)
-    if (!textExample || args.every(isNumber)) refuseExtraArguments(args) // a number isn't a reason, but a second record
-    await work(context, record, args.join(' '))
-    return `${id}: done`
+interface RecordCommand {
+  /** Describes the record, so that the operator notices a wrong number. Throws if there is none. */
+  subject: (context: CommandContext, id: number) => string
+  work: (context: CommandContext, id: number, reason: string) => void | Promise<void>
+  /** The reason that the affected user reads if the operator gives none. Without it, the command has no reason. */
+  reason?: string
+  /** Id of the record with this number, if it has numbers of other kinds, too. */
+  findId?: (context: CommandContext, number: number) => number
+}
+
+/** A command that changes one record, after the operator has confirmed what it is about. */
+export const recordCommand = ({ subject, work, reason, findId }: RecordCommand): Command => ({
+  usage: reason ? '12 "why"' : '12',
+  async run(context, [number, ...args]) {
+    const id = findId ? findId(context, parseId(number)) : parseId(number)
+    if (!reason || args.every(isNumber)) refuseExtraArguments(args) // a number isn't a reason, but a second record
+    const text = args.join(' ') || reason
+    const change = subject(context, id) + (text ? `, because: ${text}` : '')
+    await context.confirm(change)
+    await work(context, id, text ?? '')
+    return change
   },
 })
 

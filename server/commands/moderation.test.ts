@@ -1,8 +1,7 @@
 import { readdirSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
 import { addComment, addContent, addFile } from '../db/seed/insert'
-import { startServer } from '../testing'
+import { commandContext, startServer } from '../testing'
 import type { Context } from '../context'
 import { KIND } from '../services/content/kinds'
 import { commentsBelow } from '../services/moderation'
@@ -11,10 +10,9 @@ import { hashPassword } from '../services/secrets'
 import { moderation } from './moderation'
 
 /** Runs a command like `npm run admin`, with only a part of the server's context. */
-async function run({ db, now, pushFrame, secret, filesDir }: Context, command: string): Promise<void> {
-  const commandContext = { db, now, pushFrame, secret, dataDir: dirname(filesDir), appUrl: '' }
+async function run(context: Context, command: string): Promise<void> {
   const [, name, args] = /^([a-z ]+) (.*)$/.exec(command)!
-  await moderation[name].run(commandContext, args.split(' '))
+  await moderation[name].run(commandContext(context), args.split(' '))
 }
 
 test('removed content disappears, and its author gets the reason even with notices turned off', async () => {

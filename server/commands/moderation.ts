@@ -2,12 +2,14 @@ import { join } from 'node:path'
 import type { Context } from '../context'
 import {
   commentsBelow,
+  DEFAULT_REASON,
   restoreUser,
   suspendUser,
   takeDownComment,
   takeDownContent,
 } from '../services/moderation'
 import { dismissReport, openReports } from '../services/reports'
+import { commentSubject, contentSubject, reportSubject, userSubject } from '../services/subjects'
 import {
   recordCommand,
   type Command,
@@ -18,7 +20,7 @@ import {
 } from './command'
 
 /** The context that the server's own services need. WebSocket messages go through the running server. */
-function serverContextOf(context: CommandContext): Context {
+export function serverContextOf(context: CommandContext): Context {
   const serverContext: Partial<Context> = {
     ...context,
     filesDir: join(context.dataDir, 'files'),
@@ -30,16 +32,24 @@ function serverContextOf(context: CommandContext): Context {
 
 /** A command with a reason, which is shown to the affected user. */
 const moderationCommand = (
-  work: (context: Context, id: number, reason?: string) => void | Promise<void>,
+  subject: (context: CommandContext, id: number) => string,
+  work: (context: Context, id: number, reason: string) => void | Promise<void>,
 ): Command =>
-  recordCommand((context, id, reason) => work(serverContextOf(context), id, reason || undefined), '"why"')
+  recordCommand({
+    subject,
+    work: (context, id, reason) => work(serverContextOf(context), id, reason),
+    reason: DEFAULT_REASON,
+  })
 
 export const moderation: Commands = {
   reports: listCommand((context) => openReports(context, context.appUrl)),
-  dismiss: recordCommand(dismissReport),
+  dismiss: recordCommand({ subject: reportSubject, work: dismissReport }),
   comments: sublistCommand(commentsBelow),
-  remove: moderationCommand(takeDownContent),
-  'remove comment': moderationCommand(takeDownComment),
-  suspend: moderationCommand(suspendUser),
-  restore: recordCommand((context, id) => restoreUser(serverContextOf(context), id)),
+  remove: moderationCommand(contentSubject, takeDownContent),
+  'remove comment': moderationCommand(commentSubject, takeDownComment),
+  suspend: moderationCommand(userSubject, suspendUser),
+  restore: recordCommand({
+    subject: userSubject,
+    work: (context, id) => restoreUser(serverContextOf(context), id),
+  }),
 }

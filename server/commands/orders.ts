@@ -2,11 +2,15 @@ import { finishOrder } from '../services/orders/dueOrders'
 import { payOrder } from '../services/orders/payments'
 import { openOrders } from '../services/orders/openOrders'
 import { refundByOperator } from '../services/orders/transitions'
-import { recordCommand, type Commands, listCommand } from './command'
+import { orderIdOf, orderSubject } from '../services/subjects'
+import { recordCommand, type Command, type CommandContext, type Commands, listCommand } from './command'
+
+const orderCommand = (work: (context: CommandContext, id: number) => void): Command =>
+  recordCommand({ subject: orderSubject, work, findId: orderIdOf })
 
 export const orders: Commands = {
   orders: listCommand(openOrders),
-  pay: recordCommand(payOrder),
-  finish: recordCommand(finishOrder),
-  refund: recordCommand(refundByOperator),
+  pay: orderCommand(payOrder),
+  finish: orderCommand(finishOrder),
+  refund: orderCommand(refundByOperator),
 }

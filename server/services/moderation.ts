@@ -10,7 +10,7 @@ import { removeContent } from './content/removal'
 import { addNotice } from './notices'
 import { notifySellerGone, notifySellerRestored } from './orders/notifyGuests'
 
-const DEFAULT_REASON = '违反用户协议'
+export const DEFAULT_REASON = '违反用户协议'
 
 const MAX_QUOTE_CHARS = 20
 

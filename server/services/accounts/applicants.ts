@@ -66,6 +66,11 @@ export function applicationsOf(context: Pick<Context, 'db'>, userId: number) {
   return own.length ? own.map(summaryOf) : fail(404, `user ${userId} has never applied for a verification`)
 }
 
+export function applicationSummary(context: Pick<Context, 'db'>, id: number) {
+  const applicant = allApplicants(context).find((application) => application.id === id)
+  return applicant ? summaryOf(applicant) : fail(404, `there is no verification ${id}`)
+}
+
 const summaryOf = (applicant: Applicant) => ({
   verification: applicant.id,
   type: applicant.kind,

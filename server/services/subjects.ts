@@ -1,0 +1,123 @@
+import { htmlToLine } from '#shared/htmlText'
+import { toYuan } from '#shared/money'
+import type { Context } from '../context'
+import { fail } from '../http/reply'
+import { applicationSummary } from './accounts/applicants'
+import type { ContentRow } from './content/content'
+import { KIND, type Kind } from './content/kinds'
+import { openReports } from './reports'
+
+/**
+ * One-line descriptions of records, by which the operator sees what a command is about: 'tour 12 "法兰克福" by 林小舟 (7),
+ * 3 booked for 14400 yuan'.
+ */
+type Reader = Pick<Context, 'db'>
+
+const KIND_NAMES: Record<Kind, string> = {
+  [KIND.question]: 'question',
+  [KIND.exhibition]: 'exhibition',
+  [KIND.groupTour]: 'tour',
+  [KIND.visa]: 'visa service',
+  [KIND.picturePost]: 'post',
+  [KIND.video]: 'video',
+  [KIND.activity]: 'activity',
+}
+
+const MAX_QUOTE_CHARS = 60
+
+/** Quotes what a user has written, on one line. */
+export function quote(text: string): string {
+  const characters = [...text]
+  const shown = characters.slice(0, MAX_QUOTE_CHARS).join('')
+  return JSON.stringify(characters.length > MAX_QUOTE_CHARS ? `${shown}…` : shown)
+}
+
+const nameOf = ({ db }: Reader, userId: number): string => {
+  const nickname = db.value<string>('SELECT nickname FROM users WHERE id = ?', userId)
+  return `${quote(nickname ?? '')} (${userId})`
+}
+
+/** "3 booked for 14400 yuan", or "". */
+function bookings({ db }: Reader, column: 'content_id' | 'seller_id', id: number): string {
+  const { people, total } = db.get<{ people: number; total: number }>(
+    `SELECT ifnull(sum(qty), 0) AS people, ifnull(sum(total), 0) AS total FROM orders
+     WHERE ${column} = ? AND status IN('open', 'used', 'refunding')`,
+    id,
+  )!
+  return people ? `, ${people} booked for ${toYuan(total)} yuan` : ''
+}
+
+export function contentSubject(context: Reader, id: number): string {
+  const content = context.db.get<Pick<ContentRow, 'kind' | 'title' | 'body' | 'price' | 'user_id'>>(
+    "SELECT kind, title, body, price, user_id FROM content WHERE id = ? AND (deleted_at IS NULL OR imgs <> '')",
+    id,
+  )
+  if (!content) return fail(404, `there is no content ${id}`)
+  const { kind, title, body, price, user_id } = content
+  const words = quote(title || htmlToLine(body))
+  const sale = `${price ? `, from ${toYuan(price)} yuan` : ''}${bookings(context, 'content_id', id)}`
+  return `${KIND_NAMES[kind]} ${id} ${words} by ${nameOf(context, user_id)}${sale}`
+}
+
+export function commentSubject(context: Reader, id: number): string {
+  const comment = context.db.get<{ body: string; user_id: number; content_id: number }>(
+    'SELECT body, user_id, content_id FROM comments WHERE id = ? AND deleted_at IS NULL',
+    id,
+  )
+  if (!comment) return fail(404, `there is no comment ${id}`)
+  const { body, user_id, content_id } = comment
+  return `${id} ${quote(body)} by ${nameOf(context, user_id)}, below ${contentSubject(context, content_id)}`
+}
+
+export function userSubject(context: Reader, id: number): string {
+  const user = context.db.get<{ phone: string | null; suspended: string | null; published: number }>(
+    `SELECT phone, suspended, (SELECT count(*) FROM content WHERE user_id = users.id AND public) AS published
+     FROM users WHERE id = ? AND deleted_at IS NULL`,
+    id,
+  )
+  if (!user) return fail(404, `there is no user ${id}`)
+  const { phone, suspended, published } = user
+  const state = suspended === null ? '' : `, suspended because: ${suspended}`
+  const facts = `${published} posts and offers${bookings(context, 'seller_id', id)}${state}`
+  return `${nameOf(context, id)}, ${phone ?? 'no phone number'}, ${facts}`
+}
+
+/** An order or ticket, with the number that buyer and merchant know. */
+export function orderSubject(context: Reader, id: number): string {
+  const order = context.db.get<{
+    no: string
+    title: string
+    qty: number
+    total: number
+    status: string
+    buyer_id: number
+    seller_id: number
+  }>(
+    `SELECT o.no, ifnull(o.title, c.title) AS title, o.qty, o.total, iif(o.expired, 'expired', o.status) AS status,
+       o.buyer_id, o.seller_id FROM orders o JOIN content c ON c.id = o.content_id WHERE o.id = ?`,
+    id,
+  )
+  if (!order) return fail(404, '订单不存在')
+  const { no, title, qty, total, status, buyer_id, seller_id } = order
+  const people = `of ${nameOf(context, buyer_id)} from ${nameOf(context, seller_id)}`
+  return `order ${id} (${no}) for ${qty} × ${quote(title)}, ${toYuan(total)} yuan, ${people}, ${status}`
+}
+
+/** Id of an order, which the operator may also name by its long number. */
+export const orderIdOf = ({ db }: Reader, number: number): number =>
+  db.value('SELECT id FROM orders WHERE id = ?', number) ??
+  db.value('SELECT id FROM orders WHERE no = ?', String(number)) ??
+  number
+
+export function applicationSubject(context: Reader, id: number): string {
+  const { type, status, name = '', userId } = applicationSummary(context, id)
+  return `${id} (${type}, ${status}) as ${quote(name)} of ${nameOf(context, userId)}`
+}
+
+export function reportSubject(context: Reader, id: number): string {
+  const reports = openReports(context, '')
+  const found = reports.find(({ report }) => report === id)
+  if (!found) return fail(404, `there is no open report ${id}`)
+  const { reason, by, words, userId } = found
+  return `report ${id} (${reason}) by ${by} about ${quote(words)} of ${nameOf(context, userId)}`
+}
