@@ -374,7 +374,8 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   ])
   expect(reported()).toEqual([[second.id, `/#/pages/user/user?userId=${second.id}`]])
 
-  await second.postJson('/open/auth/deleteAccount', { keepContent: false })
+  for (const leaver of [second, other])
+    await leaver.postJson('/open/auth/deleteAccount', { keepContent: false })
   const [entry, ...others] = await blacklist()
   expect([others, storedHashes()]).toEqual([[], 1])
   await anna.post('/open/mine/blacklist/remove', { id: entry.id })

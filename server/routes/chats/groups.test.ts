@@ -13,6 +13,7 @@ async function groupOfThree(isPublic = 0) {
     addMark(context, friend.id, 'follow', owner.id)
   }
   for (const followed of [owner, admin]) addMark(context, fan.id, 'follow', followed.id)
+  await fan.post('/open/chat/group', { name: '别的群' })
   const form = { name: '早餐会', isPublic, memberIds: `${admin.id},${member.id}` }
   const groupId = (await owner.post('/open/chat/group', form)).data.sessionId as number
   const adminChanges = [{ userId: admin.id, role: 1 }]
@@ -491,7 +492,7 @@ test('the organiser of an activity can always return to its group, and begins it
 
   expect([await join(guest), await join(stranger)]).toEqual([0, 460])
   await quit(organiser)
-  expect(await join(organiser)).toBe(0)
+  for (const who of [organiser, guest]) expect(await join(who)).toBe(0) // the guest is still a member
   expect(await roles()).toEqual([
     [organiser.id, 0],
     [guest.id, 1],

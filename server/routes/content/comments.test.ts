@@ -184,11 +184,12 @@ test('a like counts once, and only its author can delete a comment, together wit
   await author.post(ADD, { lordid, content: 'answer', parentid: reviewid })
   const like = (form: object = {}) => author.post('/open/interaction/review/like', { reviewid, ...form })
   const remove = (by: typeof author) => by.post('/open/interaction/review/delete', { reviewid })
-  const first = async () => (await author.get(LIST_PATH, { lordid })).data.pinglunlist[0]
+  const first = async (by = author) => (await by.get(LIST_PATH, { lordid })).data.pinglunlist[0]
 
   await like()
   await like({ action: 1 })
-  expect(await first()).toMatchObject({ laud: 1, dianzan: true })
+  expect(await first()).toMatchObject({ laud: 1, dianzan: true, childlist: [{ laud: 0, dianzan: false }] })
+  expect(await first(reader)).toMatchObject({ laud: 1, dianzan: false })
   await like({ action: 0 })
   expect(await first()).toMatchObject({ laud: 0, dianzan: false })
 

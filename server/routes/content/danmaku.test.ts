@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addContent, addMark } from '../../db/seed/insert'
+import { addComment, addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
@@ -13,6 +13,7 @@ test('danmaku are listed by their time in the video, without those of blocked us
   await ben.post(SEND, { lordid, content: ' 收工 ', time: 9, clientId: 'a' })
   await ben.post(SEND, { lordid, content: '收工', time: 9, clientId: 'a' })
   await anna.post(SEND, { lordid, content: '前排', time: -1 })
+  addComment(context, { kind: 'danmu', content_id: lordid, user_id: ben.id, second: 1, deleted_at: 1 })
 
   const all = [
     { content: '前排', time: 0 },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
-import { addContent, addMark } from '../../db/seed/insert'
+import { addContent, addMark, addUser } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
@@ -118,9 +118,12 @@ test('the follow feed lists only posts of followed users, newest first', async (
   add(followed, 3, { power: 2 })
   addMark(context, me.id, 'nolike', disliked)
 
-  const { data } = await me.get('/open/home/follow/list', { p: 0, pageSize: 5, userid: stranger.id })
-  expect(data.list.map((post: { lordid: number }) => post.lordid)).toEqual([newer, older])
-  expect(data).toMatchObject({ now: clock.now, hasMore: false })
+  for (const alsoFollowed of [0, 200]) {
+    for (let i = 0; i < alsoFollowed; i++) addMark(context, me.id, 'follow', addUser(context))
+    const { data } = await me.get('/open/home/follow/list', { p: 0, pageSize: 5, userid: stranger.id })
+    expect(data.list.map((post: { lordid: number }) => post.lordid)).toEqual([newer, older])
+    expect(data).toMatchObject({ now: clock.now, hasMore: false })
+  }
   expect((await guest.get('/open/home/follow/list')).status).toBe(401)
 })
 

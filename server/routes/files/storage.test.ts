@@ -199,7 +199,7 @@ test('a user who has many pictures resized does not delay others', async () => {
   expect(ready.at(-1)).toBe(anna)
 })
 
-test('the key of a deleted file cannot be used again', async () => {
+test('a deleted picture leaves no resized copies, and its key cannot be used again', async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
   const key = `${'ab'.repeat(16)}.png`
@@ -209,7 +209,9 @@ test('the key of a deleted file cannot be used again', async () => {
 
   expect(await upload(anna)).toBe(204)
   await anna.post('/open/mine/sticker/add', { url: key })
+  await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_300`)
   await anna.post('/open/auth/deleteAccount')
+  expect(readdirSync(server.context.filesDir, { recursive: true })).toEqual(['smaller']) // the folder of the copies
   expect([await upload(ben), (await server.app.inject(`/files/${key}`)).statusCode]).toEqual([400, 404])
 })
 
