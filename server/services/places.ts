@@ -6,11 +6,15 @@ export interface NamedPlace {
   city: string
 }
 
-/** About the size of a city: a venue in the same one isn't better because it is some streets nearer. */
+/** About the size of a city: a neighbouring one isn't better because it is some streets nearer. */
 const CITY_DEGREES = 0.5
 
-/** SQL sort key: distance from a position in steps of a city, so that other keys decide within them. */
-export const NEAREST_CITIES_FIRST = `CAST((abs(lat - :latitude) + abs(lng - :longitude)) / ${CITY_DEGREES} AS INT) NULLS LAST`
+/**
+ * SQL sort key: distance of a city's nearest venue from a position, in steps of a city. It is the same for a whole
+ * city, so that other keys decide within it.
+ */
+export const NEAREST_CITIES_FIRST = `CAST(min(abs(lat - :latitude) + abs(lng - :longitude))
+  OVER (PARTITION BY coalesce(city, id)) / ${CITY_DEGREES} AS INT) NULLS LAST`
 
 /** Coordinates as they are stored: nulls if they are invalid or (0, 0), which means no place. */
 export function storedPoint(lat: number, lng: number): { lat: number | null; lng: number | null } {

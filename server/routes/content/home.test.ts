@@ -66,7 +66,7 @@ test('each tab lists its kind, without hidden, disliked and blocked posts', asyn
   expect(idsOf(await me.get('/open/home/wenda', { p: 0 }))).toEqual([question])
 })
 
-test('upcoming exhibitions are filtered by city and sorted by distance', async () => {
+test('upcoming exhibitions are filtered by city; those in the nearest city come first, sorted by date', async () => {
   const { context, clock, guest, user } = await startServer()
   const author = user()
   const add = (city: string | null, lat: number | null, days: number) =>
@@ -79,18 +79,18 @@ test('upcoming exhibitions are filtered by city and sorted by distance', async (
       start_at: clock.now + days * DAY_MS,
       end_at: clock.now + (days + 2) * DAY_MS,
     })
-  const [far, near] = [add('上海市', 33, 1), add('上海市', 31, 5)]
+  const [tomorrow, later] = [add('上海市', 31.8, 1), add('上海市', 31, 5)]
   add('上海市', 31, -9)
   const elsewhere = add('广州市', 23, 2)
   const nowhere = add(null, null, 3)
 
   const loadFeed = async (place: object) =>
     idsOf(await guest.get('/open/home/index', { p: 0, pagetype: 'zhanhui', ...place }))
-  expect(await loadFeed({ city: '上海' })).toEqual([far, near])
-  expect(await loadFeed({ city: '上海市', latitude: 31, longitude: 121 })).toEqual([near, far])
+  expect(await loadFeed({ city: '上海' })).toEqual([tomorrow, later])
+  expect(await loadFeed({ city: '上海市', latitude: 31, longitude: 121 })).toEqual([tomorrow, later])
   expect(await loadFeed({ city: '拉萨市' })).toEqual([])
-  expect(await loadFeed({})).toEqual([far, elsewhere, nowhere, near])
-  expect((await loadFeed({ latitude: 31, longitude: 121 })).at(-1)).toBe(nowhere)
+  expect(await loadFeed({})).toEqual([tomorrow, elsewhere, nowhere, later])
+  expect(await loadFeed({ latitude: 31, longitude: 121 })).toEqual([tomorrow, later, elsewhere, nowhere])
 })
 
 test('pages beyond the maximum are empty', async () => {

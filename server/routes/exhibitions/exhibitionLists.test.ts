@@ -79,26 +79,31 @@ test('recommended exhibitions are shuffled, but what is on or starts soon stays 
 
 test('near a position, exhibitions of the same city are sorted by date, and those of other cities follow', async () => {
   const [east, west] = [
-    { lat: 31.21, lng: 121.56 },
-    { lat: 31.19, lng: 121.3 },
+    { city: '上海市', lat: 31.21, lng: 121.56 },
+    { city: '上海市', lat: 31.19, lng: 121.3 },
   ]
   const nextYear = add(300, east)
-  const suzhou = add(0, { lat: 31.3, lng: 120.6 })
+  const hangzhou = add(0, { city: '杭州市', lat: 30.27, lng: 120.16 })
   const [nextWeek, longRunning, today] = [
     add(7, east),
     add(-2, { ...west, end_at: server.clock.now + 30 * DAY_MS }),
     add(-1, west),
   ]
-  const place = { latitude: 31.22, longitude: 121.55 }
-  const expected = [today, longRunning, nextWeek, nextYear, suzhou]
-  expect(await listIds('city', place)).toEqual(expected)
-  const { data } = await server.guest.get('/open/home/index', { pagetype: 'zhanhui', ...place })
-  expect(data.list.map(({ lordid }: { lordid: number }) => lordid)).toEqual(expected)
+  const expected = [today, longRunning, nextWeek, nextYear, hangzhou]
+  const [atTheHall, outskirts] = [
+    { latitude: 31.22, longitude: 121.55 },
+    { latitude: 30.9, longitude: 121.9 },
+  ]
+  for (const place of [atTheHall, outskirts]) {
+    expect(await listIds('city', place)).toEqual(expected)
+    const { data } = await server.guest.get('/open/home/index', { pagetype: 'zhanhui', ...place })
+    expect(data.list.map(({ lordid }: { lordid: number }) => lordid)).toEqual(expected)
+  }
 })
 
 test('exhibitions of a city are listed with their distance', async () => {
   const near = { city: '上海市', lat: 31.2, lng: 121.4 }
-  const [far, close] = [add(1, { city: '上海市', lat: 31.9, lng: 121.4 }), add(5, near)]
+  const [far, close] = [add(5, { city: '上海市', lat: 31.9, lng: 121.4 }), add(1, near)]
   add(1, { city: '广州市', lat: 23.1, lng: 113.3 })
   const here = { city: '上海', latitude: 31.2, longitude: 121.4 }
   expect(await listIds('city', here)).toEqual([close, far])
