@@ -76,6 +76,7 @@ export const endpoints = (ids: Ids): string[] => [
   '/open/api/search?keyword=2026中国展台展览会&type=1',
   '/open/api/search?keyword=中国活动&type=4',
   '/open/api/search?keyword=不在这里',
+  '/open/api/search?keyword=德国签证',
   '/open/api/search/hot',
   '/open/api/search/history',
   '/open/api/search/topics',

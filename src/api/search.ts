@@ -3,11 +3,16 @@ import type { Activity, Exhibition, Page, Post, Product, Topic, User } from './r
 
 export type SearchResult = Post | Exhibition | Product | Activity
 
+export interface SearchPage extends Page<SearchResult> {
+  /** If nothing is found: the other types that have results. */
+  otherTypes?: number[]
+}
+
 /** "/open/api/search" */
 export const searchApi = {
   /** `type`: 0 all posts, 1 exhibitions, 2 tours, 3 visas, 4 activities, 5 videos, 6 picture posts, 7 questions. */
   search: (keyword: string, type: number, page: number) =>
-    http.get<Page<SearchResult>>('/open/api/search', { keyword, type, page }),
+    http.get<SearchPage>('/open/api/search', { keyword, type, page }),
 
   searchPosts: (keyword: string, page: number) =>
     http.get<Page<Post>>('/open/api/search/posts', { keyword, page }),

@@ -166,6 +166,8 @@ test('exhibitions are also found by kind, place, region and year, with or withou
     '2026上海展会',
     '中国照明',
     '（上海）照明·灯具',
+    '照明展，上海',
+    '上海照明展！',
   ])
     expect([keyword, await find(keyword)]).toEqual([keyword, LIGHT])
   for (const keyword of ['(cie)', '（ＣＩＥ）', 'cie上海']) expect(await find(keyword)).toEqual(LIGHT)
@@ -173,6 +175,23 @@ test('exhibitions are also found by kind, place, region and year, with or withou
   expect(await find('德国签证', 3)).toEqual(['商务多次'])
   expect(await find('东岸会展')).toHaveLength(2)
   for (const keyword of ['上海咖啡', '2027上海展会', '上海签证']) expect(await find(keyword)).toEqual([])
+})
+
+test('a search without results names the other types that have some, unless they are hidden from the user', async () => {
+  const { guest, user, context } = await startServer()
+  const author = user()
+  for (const row of [
+    { kind: KIND.visa, title: '德国签证' },
+    { kind: KIND.activity, title: '德国聚会', power: 2 },
+  ])
+    addContent(context, { user_id: author.id, ...row })
+
+  const others = async (keyword: string, query = {}, who: typeof guest = guest) =>
+    (await who.get('/open/api/search', { keyword, ...query })).data.otherTypes
+  expect(await others('德国')).toEqual([3])
+  expect(await others('德国', {}, author)).toEqual([3, 4])
+  expect(await others('德国', { type: 3 })).toEqual([])
+  expect(await others('法国')).toEqual([])
 })
 
 test('found exhibitions and activities are sorted by date: first what is on or starts soonest, past ones last', async () => {
@@ -186,19 +205,23 @@ test('found exhibitions and activities are sorted by date: first what is on or s
   for (const kind of [KIND.exhibition, KIND.activity]) {
     add(kind, '照明，今天', -2, 1)
     add(kind, '照明，去年', -300, -299)
-    add(kind, '照明，明年', 300, 303)
+    add(kind, '照明展，明年', 300, 303)
     add(kind, '照明，下周', 7, 8)
     add(kind, '灯具', 1, 2, '也有照明')
     add(kind, '照明，明天', 1, 2)
   }
 
-  for (const type of [1, 4]) {
-    const { list } = (await guest.get('/open/api/search', { keyword: '照明', type })).data
+  for (const [type, keyword] of [
+    [1, '照明'],
+    [1, '照明展'],
+    [4, '照明'],
+  ]) {
+    const { list } = (await guest.get('/open/api/search', { keyword, type })).data
     expect(list.map(({ title }: { title: string }) => title)).toEqual([
       '照明，今天',
       '照明，明天',
       '照明，下周',
-      '照明，明年',
+      '照明展，明年',
       '灯具',
       '照明，去年',
     ])

@@ -1,7 +1,7 @@
 import { VISIBILITY } from '#shared/audience'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
-import type { Paging } from '../../http/paging'
+import { MAX_PAGE_SIZE, type Paging } from '../../http/paging'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
@@ -31,22 +31,36 @@ const SEARCH_TYPES: readonly SearchType[] = [
   { kinds: [KIND.question], records: postsOf },
 ]
 
+/** Types that together contain everything, for a search that finds nothing in one of them. */
+const OTHER_TYPES = [0, 1, 2, 3, 4]
+
 /**
- * Full-text search for content with all words of `keyword`: matches in titles first, then in texts. Next come
- * matches of the known words that it consists of. Exhibitions and activities are sorted by date, all others newest
- * first. What is over comes last, except in the first tab, which mixes all kinds of posts.
+ * Full-text search for content with all words of `keyword`. Exhibitions and activities are sorted by date: first
+ * those with the words in their titles, then those with the words in their texts, and at last what is over. In all
+ * others, matches of the words as typed come before those of the known words that they consist of, newest first; past
+ * tours come last. A search without results also names the other types that have some.
  */
 export function searchContent(context: Context, me: number, keyword: string, type: number, paging: Paging) {
   const { kinds, records, dateIndex } = SEARCH_TYPES[type] ?? SEARCH_TYPES[0]
-  const phrases = searchesFor(context, keyword).flatMap((words) => [
-    contentPhrase(words, kinds, ['title']),
-    contentPhrase(words, kinds, ['title', 'body']),
-  ])
-  const found = dateIndex ? findEvents(context, phrases, kinds[0], dateIndex) : findNewest(context, phrases)
+  const searches = searchesFor(context, keyword)
+  const found = dateIndex
+    ? findEvents(context, phrasesFor(searches.slice(-1), kinds), kinds[0], dateIndex)
+    : findNewest(context, phrasesFor(searches, kinds))
   const ids = [...new Set(found)].slice(0, MAX_RESULTS)
   const isProduct = PRODUCTS.includes(kinds[0])
   const { list, ...page } = listIds(context, me, isProduct ? pastLast(context, ids) : ids, paging)
-  return { ...page, list: records(context, list) }
+  const isEmpty = paging.page === 1 && !list.length
+  const words = (isEmpty && searches.at(-1)) || []
+  const otherTypes = OTHER_TYPES.filter((other) => other !== type && hasResults(context, me, words, other))
+  return { ...page, list: records(context, list), otherTypes }
+}
+
+/** Whether a type has results, judged by its newest matches: this is faster than the search itself. */
+function hasResults(context: Context, me: number, words: string[], type: number): boolean {
+  if (!words.length) return false
+  const phrase = contentPhrase(words, SEARCH_TYPES[type].kinds, ['title', 'body'])
+  const newest = findNewest(context, [phrase], MAX_PAGE_SIZE)
+  return listIds(context, me, newest, { page: 1, size: MAX_PAGE_SIZE, offset: 0 }).list.length > 0
 }
 
 /** Whether the first search tab has results that everybody may see. */
@@ -59,7 +73,7 @@ export const hasPublicResults = (context: Context, keyword: string): boolean =>
     ),
   )
 
-/** The words as they were typed, and then the known words that they consist of. */
+/** The words as they were typed, and then the known words that they consist of, which match at least the same. */
 function searchesFor(context: Context, keyword: string): string[][] {
   const words = wordsIn(keyword)
   if (!words.length) return []
@@ -67,11 +81,17 @@ function searchesFor(context: Context, keyword: string): string[][] {
   return parts.length && parts.join() !== words.join() ? [words, parts] : [words]
 }
 
-const MATCHES = 'SELECT rowid AS id FROM content_words WHERE content_words MATCH :phrase'
-const NEWEST = `ORDER BY id DESC LIMIT ${MAX_RESULTS}`
+/** For each search, first titles, then also texts. */
+const phrasesFor = (searches: string[][], kinds: readonly Kind[]): string[] =>
+  searches.flatMap((words) => [
+    contentPhrase(words, kinds, ['title']),
+    contentPhrase(words, kinds, ['title', 'body']),
+  ])
 
-const findNewest = ({ db }: Context, phrases: string[]): number[] =>
-  phrases.flatMap((phrase) => db.column(`${MATCHES} ${NEWEST}`, { phrase }))
+const MATCHES = 'SELECT rowid AS id FROM content_words WHERE content_words MATCH :phrase'
+
+const findNewest = ({ db }: Context, phrases: string[], limit = MAX_RESULTS): number[] =>
+  phrases.flatMap((phrase) => db.column(`${MATCHES} ORDER BY id DESC LIMIT ${limit}`, { phrase }))
 
 /** Events that are on or start soonest, and then all others, newest first. */
 function findEvents({ db, now }: Context, phrases: string[], kind: Kind, dateIndex: string): number[] {
@@ -79,7 +99,7 @@ function findEvents({ db, now }: Context, phrases: string[], kind: Kind, dateInd
     SELECT id, 1 AS isAhead FROM (SELECT id FROM content INDEXED BY ${dateIndex}
       WHERE kind = ${kind} AND public = 1 AND end_at >= :now AND id IN found
       ORDER BY max(start_at, :now), end_at, id LIMIT ${MAX_RESULTS})
-    UNION ALL SELECT id, 0 FROM (SELECT id FROM found ${NEWEST})`
+    UNION ALL SELECT id, 0 FROM (SELECT id FROM found ORDER BY id DESC LIMIT ${MAX_RESULTS})`
   const found = phrases.flatMap((phrase) =>
     db.all<{ id: number; isAhead: number }>(sql, { phrase, now: now() }),
   )

@@ -19,15 +19,15 @@ const EXHIBITION = /^(展览会|博览会|展会|展览)$/
 export const wordsIn = (keyword: string): string[] => normalizeWidth(keyword).split(/\s+/).filter(Boolean)
 
 /**
- * Splits a search without blanks, as people type it, at punctuation and at the regions, kinds and years in it:
- * "2026上海照明展" becomes "2026", "上海", "照明" and "展".
+ * Splits a search as people type it: at punctuation, and without blanks at the regions, kinds and years in it.
+ * "2026上海照明展！" becomes "2026", "上海", "照明" and "展".
  */
 export function splitAtKnownWords(context: Context, word: string): string[] {
   const regionsAndYears = new RegExp(`(${[...regionsIn(context, word), YEAR].join('|')})${FILLERS}`)
   const parts = word
-    .split(regionsAndYears)
+    .split(PUNCTUATION)
+    .flatMap((part) => part.split(regionsAndYears))
     .flatMap((part) => part.split(KIND_WORDS))
-    .flatMap((part) => part.split(PUNCTUATION))
     .filter(Boolean)
   return parts.length > 1 ? parts.map((part) => part.replace(EXHIBITION, '展')) : parts
 }

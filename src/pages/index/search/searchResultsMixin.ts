@@ -1,7 +1,7 @@
 import { defineComponent, type PropType } from 'vue'
 import { searchApi, type SearchResult } from '@/api/search'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
-import type { SearchTab } from './searchTabs'
+import { SEARCH_TABS, type SearchTab } from './searchTabs'
 
 const PAGE_SIZE = 20
 /** Maximum number of pages to skip in a row if they contain nothing to show. */
@@ -21,8 +21,18 @@ export const searchResultsMixin = defineComponent({
     tab: { type: Object as PropType<SearchTab>, required: true },
   },
 
+  emits: {
+    /** The user opens another tab, by its key. */
+    openTab: (_key: string) => true,
+  },
+
   data() {
-    return { page: 1, postList: [] as any[] }
+    return {
+      page: 1,
+      postList: [] as any[],
+      /** If nothing is found: other tabs that have results. */
+      otherTabs: [] as SearchTab[],
+    }
   },
 
   created() {
@@ -30,6 +40,10 @@ export const searchResultsMixin = defineComponent({
   },
 
   methods: {
+    openTab(key: string): void {
+      this.$emit('openTab', key)
+    },
+
     listFailureTexts: () => ({ log: '[search_list] 搜索失败', toast: '搜索失败' }),
 
     async loadListPage(page: number, _isRefresh?: boolean, skipped = 0): Promise<ListPage | null> {
@@ -40,7 +54,9 @@ export const searchResultsMixin = defineComponent({
         list = [],
         page: loadedPage = page,
         totalPages = 0,
+        otherTypes = [],
       } = Array.isArray(data) ? { list: data } : data
+      this.otherTabs = SEARCH_TABS.filter(({ type }) => otherTypes.includes(type))
       const { toRow } = this as unknown as SearchHost
       const rows = list.map(toRow).filter(Boolean)
       const nextPage = loadedPage + 1
