@@ -153,6 +153,32 @@ test('a chat opens at an old search result, and loading older messages does not 
   await expect.poll(async () => Math.abs((await visible.boundingBox())!.y - place!.y)).toBeLessThan(2)
 })
 
+test('new messages stay unread while the user reads an old search result, until the end of the chat is visible', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const id = addMessages(server, ben, anna, 60)[30]
+  const chat = openPrivateChat(server.context, ben.userId, anna.userId)
+  for (const content of ['到了', '在哪里', '我先进去了'])
+    sendMessage(server.context, ben.userId, chat, { type: 0, content })
+  const unread = () =>
+    server.context.db.value('SELECT unread FROM members WHERE chat_id = ? AND user_id = ?', chat, anna.userId)
+
+  const { page } = anna
+  await page.goto(`/#/pages/messages/info?userId=${ben.userId}&highlightMessageId=${id}`)
+  await expect(page.locator(`#msg-${id}`)).toBeInViewport()
+  const checked = page.waitForResponse(/chat\/messages/)
+  sendMessage(server.context, ben.userId, chat, { type: 0, content: '二楼' })
+  await checked
+  expect(unread()).toBe(4)
+
+  await page.locator('.message-list').hover()
+  await page.mouse.wheel(0, 10_000)
+  await expect(page.getByText('二楼')).toBeInViewport()
+  await expect.poll(unread).toBe(0)
+})
+
 test('an unfinished message is still in the field when the user returns to the chat', async ({
   browser,
   server,

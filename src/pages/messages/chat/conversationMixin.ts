@@ -113,6 +113,7 @@ export const conversationMixin = defineComponent({
 
     async _open(options?: RequestOptions): Promise<void> {
       if (!this.messageList.length) this.showOnlyOutbox()
+      if (this.highlightMessageId) this._isEndVisible = false
       const isFound = await (this as unknown as ConversationHost).findConversation(options)
       const isLoaded = isFound && (!this.sessionId || (await this.loadMessages(options)))
       this.opened ||= isLoaded
@@ -160,8 +161,17 @@ export const conversationMixin = defineComponent({
 
     async tryScrollToHighlight(): Promise<void> {
       const id = this.highlightMessageId
+      if (!id) return
+
+      await this.jumpToMessage(id, SEARCH_HIGHLIGHT_MS)
       this.highlightMessageId = ''
-      if (id) await this.jumpToMessage(id, SEARCH_HIGHLIGHT_MS)
+      if (this.scrollTarget.messageId !== id) this.noteEndVisible(true) // not found: the list stays at its end
+    },
+
+    /** Called when the message list has scrolled. Its end doesn't count as seen before the jump to a search result. */
+    noteEndVisible(isVisible: boolean): void {
+      this._isEndVisible = isVisible && !this.highlightMessageId
+      this.markMessagesRead()
     },
 
     onQuoteBlockTap({ quoteId }: ListedMessage): void {

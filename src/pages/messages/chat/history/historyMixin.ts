@@ -66,6 +66,8 @@ export const historyMixin = defineComponent({
       /** When a check last looked for recalled messages, in ms of the server's clock. */
       _recallsCheckedAt: serverNow(),
       _isShown: false,
+      /** False while the user reads older messages: then the newest ones don't count as read. */
+      _isEndVisible: true,
       /** The newest message of other users, and the newest one that was reported as read. */
       _newestReceivedId: 0,
       _seenId: 0,
@@ -85,7 +87,7 @@ export const historyMixin = defineComponent({
     /** Read receipt up to the newest loaded message: later ones don't count as read. */
     markMessagesRead(): void {
       const seenId = this._newestReceivedId
-      if (!this._isShown || !this.sessionId || seenId <= this._seenId) return
+      if (!this._isShown || !this._isEndVisible || !this.sessionId || seenId <= this._seenId) return
 
       this._seenId = seenId
       chatApi.getMessages(this.sessionId, null, 1, seenId, { silent: true }).catch((error) => {
