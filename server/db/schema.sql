@@ -101,7 +101,8 @@ CREATE TABLE comments(                 -- comment, review (score, order_id) or d
   second REAL,
   created_at INT NOT NULL,
   deleted_at INT,
-  likes INT NOT NULL DEFAULT 0
+  likes INT NOT NULL DEFAULT 0,
+  hidden INT NOT NULL DEFAULT 0
 );
 CREATE INDEX comments_i ON comments(content_id, kind, parent_id, created_at);
 CREATE INDEX comments_u ON comments(user_id, content_id);
@@ -122,12 +123,13 @@ CREATE TRIGGER comments_erased AFTER UPDATE OF deleted_at ON comments WHEN new.d
   INSERT OR IGNORE INTO leftovers VALUES('comment', new.id);
   UPDATE comments SET body = '', imgs = '', city = NULL WHERE id = new.id;
 END;
-CREATE TRIGGER comments_removed AFTER UPDATE OF deleted_at ON comments
-WHEN old.deleted_at IS NULL AND new.deleted_at IS NOT NULL BEGIN
-  UPDATE content SET comments = comments - (old.kind = 'comment' AND old.parent_id = 0),
-    answers = answers - (old.kind = 'comment' AND old.parent_id > 0),
-    reviews = reviews - (old.kind = 'review'),
-    stars = stars - CASE old.kind WHEN 'review' THEN ifnull(old.score, 0) ELSE 0 END WHERE id = old.content_id;
+CREATE TRIGGER comments_shown AFTER UPDATE OF deleted_at, hidden ON comments
+WHEN (old.deleted_at IS NULL AND old.hidden = 0) <> (new.deleted_at IS NULL AND new.hidden = 0) BEGIN
+  UPDATE content SET comments = comments + change * (old.kind = 'comment' AND old.parent_id = 0),
+    answers = answers + change * (old.kind = 'comment' AND old.parent_id > 0),
+    reviews = reviews + change * (old.kind = 'review'),
+    stars = stars + change * CASE old.kind WHEN 'review' THEN ifnull(old.score, 0) ELSE 0 END
+    FROM (SELECT iif(new.deleted_at IS NULL AND new.hidden = 0, 1, -1) AS change) WHERE id = old.content_id;
 END;
 CREATE TRIGGER comments_uncounted AFTER UPDATE OF deleted_at ON comments
 WHEN old.kind IN('comment', 'danmu') AND old.deleted_at IS NULL AND new.deleted_at IS NOT NULL BEGIN
@@ -637,7 +639,7 @@ CREATE VIEW searched_content AS     -- what `content_words` contains, as paramet
     top.name AS country, strftime('%Y', c.start_at / 1000 + 28800, 'unixepoch') AS year
   FROM content c LEFT JOIN dics region ON region.id = c.region_id LEFT JOIN dics above ON above.id = region.parent_id
     LEFT JOIN dics top ON top.id = above.parent_id
-  WHERE c.public = 1;
+  WHERE c.public = 1 AND NOT EXISTS(SELECT 1 FROM users WHERE id = c.user_id AND suspended IS NOT NULL);
 
 CREATE TABLE searches(id INTEGER PRIMARY KEY, user_id INT, word TEXT NOT NULL, at INT NOT NULL);
 CREATE INDEX searches_i ON searches(user_id, at);
@@ -788,9 +790,20 @@ CREATE INDEX users_fans ON users(fans) WHERE deleted_at IS NULL;
 CREATE INDEX users_nickname ON users(nickname);
 CREATE INDEX users_place ON users(lat, lng, seen_at, located_at) WHERE deleted_at IS NULL;
 CREATE INDEX users_seen ON users(seen_at) WHERE deleted_at IS NULL;
+CREATE INDEX users_suspended ON users(id) WHERE suspended IS NOT NULL;
 CREATE INDEX users_trail ON users(trail_cover) WHERE trail_cover IS NOT NULL;
 CREATE TRIGGER users_added AFTER INSERT ON users WHEN new.deleted_at IS NULL BEGIN
   INSERT INTO user_names(rowid, pairs) VALUES(new.id, pairs(new.nickname));
+END;
+CREATE TRIGGER users_hidden AFTER UPDATE OF suspended ON users
+WHEN (old.suspended IS NULL) <> (new.suspended IS NULL) BEGIN
+  UPDATE comments SET hidden = EXISTS(SELECT 1 FROM users WHERE suspended IS NOT NULL
+      AND id IN (comments.user_id, (SELECT above.user_id FROM comments above WHERE above.id = comments.parent_id)))
+    WHERE id IN (SELECT id FROM comments WHERE user_id = new.id UNION
+      SELECT answer.id FROM comments c JOIN comments answer
+        ON answer.content_id = c.content_id AND answer.kind = 'comment' AND answer.parent_id = c.id
+      WHERE c.user_id = new.id AND c.kind = 'comment' AND c.parent_id = 0);
+  UPDATE content SET title = title WHERE user_id = new.id AND public = 1; -- renews the search index
 END;
 CREATE TRIGGER users_renamed AFTER UPDATE OF nickname, deleted_at ON users BEGIN
   DELETE FROM user_names WHERE rowid = new.id;

@@ -12,6 +12,8 @@ interface NoticeRow {
   actor_id: number | null
   nickname: string | null
   avatar: string | null
+  /** The comment that the notice is about, and the one that it answers. */
+  told_id: number | null
   comment_id: number | null
   content: string | null
   quote: string | null
@@ -59,8 +61,9 @@ const existingPicture = (context: Context, img: string | null): string | null =>
 
 const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
 
-/** Whether a notice quotes another user's post that `me` may no longer see. */
-function isHidden({ db }: Context, me: number, { type, link }: NoticeRow): boolean {
+/** Whether a notice quotes a comment of a suspended user, or another user's post that `me` may no longer see. */
+function isHidden({ db }: Context, me: number, { type, link, told_id, comment_id }: NoticeRow): boolean {
+  if (db.value('SELECT 1 FROM comments WHERE id IN(?, ?) AND hidden = 1', told_id, comment_id)) return true
   const id = Number(/\?id=(\d+)$/.exec(link ?? '')?.[1])
   if (!id || (type !== NOTICE.comment && type !== NOTICE.at)) return false
   return !db.value(`SELECT 1 FROM content c WHERE c.id = :id AND (c.user_id = :me OR ${VISIBLE})`, { id, me })

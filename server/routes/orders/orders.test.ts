@@ -311,8 +311,8 @@ test('a suspended seller can neither be found nor booked, until the account is r
   ])
 
   suspendUser(context, seller.id, '涉嫌诈骗')
-  expect(await codes()).toEqual([404, 460, 460, 0])
-  expect(await found()).toEqual([0, 1, 0, 4])
+  expect(await codes()).toEqual([404, 460, 460, 460])
+  expect(await found()).toEqual([0, 0, 0, 4])
   restoreUser(context, seller.id)
   expect([await codes(), await found()]).toEqual(before)
   expect((await buyer.get('/open/message/system')).data[0].content).toContain('您的订单继续有效')

@@ -1,4 +1,3 @@
-import { fail } from '../../http/reply'
 import { calcMatchScore } from '../cards/matchScore'
 import { specificIdentities } from '#shared/matchSettings'
 import type { Context } from '../../context'
@@ -6,14 +5,13 @@ import { mediaUrl } from '../../http/media'
 import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
 import { hasMatched } from '../cards/quota'
 import { hasMark } from '../content/marks'
-import { findUser, haveExchangedCards, isHidden, requireExistingUser, visibleField } from './users'
+import { findUser, haveExchangedCards, isHidden, requireOpenUser, visibleField } from './users'
 import { publicVerification, verificationLabel, verifiedCompany } from './verification'
 
 /** A user's public profile. Hidden fields are empty, even if users open their own. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
-  const user = requireExistingUser(db, userId)
-  if (me !== userId && user.suspended) fail(404, '该用户已停用')
+  const user = requireOpenUser(db, me, userId)
   const tags = JSON.parse(user.tags) as string[]
   const { identities, cardVisibleCustom, privacy } = cardSettings(user)
   const verified = publicVerification(db, userId)

@@ -54,6 +54,12 @@ export function requireExistingUser(db: Database, userId: number): UserRow {
   return fail(404, hasLeft ? ACCOUNT_DELETED : '用户不存在')
 }
 
+/** A user whose pages others may open. Buyers still find their suspended seller by `requireExistingUser`. */
+export function requireOpenUser(db: Database, me: number, userId: number): UserRow {
+  const user = requireExistingUser(db, userId)
+  return me !== userId && user.suspended ? fail(404, '该用户已停用') : user
+}
+
 export function ownRecord({ db }: Context, userId: number) {
   const user = findUser(db, userId)!
   const tags = JSON.parse(user.tags) as string[]

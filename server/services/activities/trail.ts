@@ -4,7 +4,7 @@ import { mediaUrl } from '../../http/media'
 import { fitReplySize, MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
-import { isHidden, requireExistingUser, visibleField, type UserRow } from '../accounts/users'
+import { isHidden, requireOpenUser, visibleField, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { hasMark } from '../content/marks'
@@ -18,14 +18,15 @@ const MAX_ANALYZED_SIGNUPS = 200
 
 type TrailUser = UserRow & { trail_cover: string | null }
 
-const userOf = ({ db }: Context, userId: number): TrailUser => requireExistingUser(db, userId) as TrailUser
+const userOf = ({ db }: Context, me: number, userId: number): TrailUser =>
+  requireOpenUser(db, me, userId) as TrailUser
 
 /** Whether the viewer may not see which activities a user attends. */
 const isTrailHidden = (context: Context, user: TrailUser, me: number): boolean =>
   isHidden(user, 'trail', me) || hasMark(context, user.id, 'block', me)
 
 export function userActivityPage(context: Context, me: number, userId: number) {
-  const user = userOf(context, userId)
+  const user = userOf(context, me, userId)
   const { db } = context
   const ids = db.column(
     `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = ${ACTIVITY_STATE.public}
@@ -66,7 +67,7 @@ export function userActivityPage(context: Context, me: number, userId: number) {
  */
 export function signedUpActivities(context: Context, me: number, userId: number) {
   const isOwn = userId === me
-  if (!isOwn && isTrailHidden(context, userOf(context, userId), me)) return []
+  if (!isOwn && isTrailHidden(context, userOf(context, me, userId), me)) return []
 
   const ids = context.db.column(
     `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = :userId AND ${ACTIVE_SIGNUP}) o
@@ -101,7 +102,7 @@ function preferencesOf({ db }: Context, userId: number) {
 
 /** Settings of the user's own activity page. */
 export function activityPageSettings(context: Context, userId: number) {
-  const user = userOf(context, userId)
+  const user = userOf(context, userId, userId)
   return {
     coverImage: mediaUrl(user.trail_cover),
     isPublic: Number(!isHidden(user, 'trail')),

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
-import { findUser, haveExchangedCards, requireExistingUser } from '../accounts/users'
+import { findUser, haveExchangedCards, requireOpenUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { candidates, type Person, positionOf, RANGE_KM } from './candidates'
 import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
@@ -34,7 +34,7 @@ export function drawMatches(context: Context, me: number, count: number) {
 }
 
 export function matchDetail(context: Context, me: number, userId: number) {
-  const person = requireExistingUser(context.db, userId) as Person
+  const person = requireOpenUser(context.db, me, userId) as Person
   if (me === userId) fail(400, '不能和自己匹配')
   if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
 

@@ -2,6 +2,7 @@ import { DAY_MS } from '#shared/durations'
 import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { type ChatRow, REMOVED_FROM_GROUP } from './chats'
 
@@ -53,6 +54,7 @@ export const isBlockedByOwner = (context: Context, userId: number, { owner_id }:
 /** Fails with the reason if the user may not join the group. */
 export function requireJoinRight(context: Context, userId: number, group: ChatRow): void {
   if (isBlockedByOwner(context, userId, group)) fail(460, '无法加入该群聊')
+  if (findUser(context.db, group.owner_id ?? 0)?.suspended) fail(460, '群主已停用，暂时无法加入该群聊')
   if (group.need_follow && !followsOwner(context, userId, group)) fail(460, '需要先关注群主才能加入群聊')
   const removedAt = context.db.value(
     'SELECT left_at FROM members WHERE chat_id = ? AND user_id = ? AND removed = 1',

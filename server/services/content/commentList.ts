@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { bytesOf, shareReplySize, MAX_LIST_BYTES, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
-import { type CommentRow, NOT_DELETED_COMMENT } from './comments'
+import { type CommentRow, SHOWN_COMMENT } from './comments'
 import { canSee } from './content'
 
 interface ListedRow extends CommentRow {
@@ -13,7 +13,7 @@ interface ListedRow extends CommentRow {
 }
 
 /** SQL condition: comments on ":contentId", except by users whom ":me" has blocked. */
-const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${NOT_DELETED_COMMENT}
+const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${SHOWN_COMMENT}
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
 
 const SELECT_COMMENTS = `SELECT c.*, u.nickname, u.avatar,
@@ -57,7 +57,7 @@ function answersTo(
 ): Map<number, CommentItem[]> {
   const answered = db.column(
     `SELECT DISTINCT c.parent_id FROM json_each(:ids) asked CROSS JOIN comments c
-     WHERE c.content_id = :contentId AND ${NOT_DELETED_COMMENT} AND c.parent_id = asked.value ORDER BY asked.key`,
+     WHERE c.content_id = :contentId AND ${SHOWN_COMMENT} AND c.parent_id = asked.value ORDER BY asked.key`,
     { contentId, ids: JSON.stringify(ids) },
   )
   const answers = new Map<number, CommentItem[]>()
@@ -85,11 +85,11 @@ function countVisible({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
     `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b
        JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId
-       WHERE b.user_id = :me AND b.kind = 'block' AND ${NOT_DELETED_COMMENT})
+       WHERE b.user_id = :me AND b.kind = 'block' AND ${SHOWN_COMMENT})
      SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS pingluncount,
        answers - (SELECT count(*) FROM blocked WHERE parent_id > 0 AND parent_id NOT IN (SELECT id FROM blocked))
          - (SELECT ifnull(sum((SELECT count(*) FROM comments c
-             WHERE c.content_id = :contentId AND c.parent_id = b.id AND ${NOT_DELETED_COMMENT})), 0)
+             WHERE c.content_id = :contentId AND c.parent_id = b.id AND ${SHOWN_COMMENT})), 0)
            FROM blocked b WHERE b.parent_id = 0) AS childcount
      FROM content WHERE id = :contentId`,
     { contentId, me },

@@ -36,7 +36,8 @@ export interface CommentRow {
   likes: number
 }
 
-export const NOT_DELETED_COMMENT = "c.kind = 'comment' AND c.deleted_at IS NULL"
+/** SQL condition for the row "c" of `comments`: neither deleted nor hidden, since its author is suspended. */
+export const SHOWN_COMMENT = "c.kind = 'comment' AND c.deleted_at IS NULL AND c.hidden = 0"
 
 /** Publishes a comment or an answer, and notifies the users concerned. */
 export function addComment(context: Context, me: number, comment: NewComment): number {
@@ -145,10 +146,10 @@ export async function removeComment(
 }
 
 export const commentExists = ({ db }: Context, id: number): boolean =>
-  db.value(`SELECT 1 FROM comments c WHERE c.id = ? AND ${NOT_DELETED_COMMENT}`, id) === 1
+  db.value(`SELECT 1 FROM comments c WHERE c.id = ? AND ${SHOWN_COMMENT}`, id) === 1
 
 function findComment({ db }: Context, id: number, contentId?: number): CommentRow {
-  const comment = db.get<CommentRow>(`SELECT * FROM comments c WHERE c.id = ? AND ${NOT_DELETED_COMMENT}`, id)
+  const comment = db.get<CommentRow>(`SELECT * FROM comments c WHERE c.id = ? AND ${SHOWN_COMMENT}`, id)
   if (!comment || (contentId && comment.content_id !== contentId)) return fail(404, '评论不存在或已删除')
   return comment
 }

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { CONTENT_PAGES } from '../../db/contentLinks'
 import { fail } from '../../http/reply'
 import type { TimeZone } from '../../time'
-import { KIND, type Kind, OFFERS } from './kinds'
+import { KIND, type Kind } from './kinds'
 
 export interface ContentRow {
   id: number
@@ -55,15 +55,16 @@ export interface ContentRow {
   told: string | null
 }
 
-/** SQL condition: the row "c" of `content` is offered by a suspended user. It is hidden until they are restored. */
-const SUSPENDED = `c.kind IN(${OFFERS}) AND EXISTS(SELECT 1 FROM users WHERE id = c.user_id AND suspended IS NOT NULL)`
+/** SQL condition: the author of the row "c" of `content` is suspended. It is hidden until they are restored. */
+export const SUSPENDED =
+  'EXISTS(SELECT 1 FROM users INDEXED BY users_suspended WHERE id = c.user_id AND suspended IS NOT NULL)'
 
 /**
  * Access control as an SQL condition: whether the row "c" of `content` is public and ":me" (0 for a guest)
  * may see it. Use it in queries for other users' content. The "+" keeps SQLite from using an index on
  * `public`.
  */
-export const VISIBLE = `(+c.public = 1 AND NOT (${SUSPENDED}) AND (c.user_id = :me OR
+export const VISIBLE = `(+c.public = 1 AND NOT ${SUSPENDED} AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
   AND CASE c.power
     WHEN ${VISIBILITY.all} THEN 1
@@ -81,7 +82,7 @@ export const LISTED = `(${VISIBLE}
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
 
-/** Whether public content is hidden because its owner is suspended. It then counts as offline. */
+/** Whether public content is hidden because its author is suspended. It then counts as offline. */
 export const isSuspended = ({ db }: Pick<Context, 'db'>, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = ? AND ${SUSPENDED}`, id) === 1
 

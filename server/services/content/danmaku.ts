@@ -19,7 +19,7 @@ export function listDanmaku(context: Context, me: number, contentId: number): Da
 
   const rows = context.db.all<Danmaku>(
     `SELECT c.body AS content, c.second AS time FROM comments c
-     WHERE c.content_id = :contentId AND c.kind = 'danmu' AND c.parent_id = 0 AND c.deleted_at IS NULL
+     WHERE c.content_id = :contentId AND c.kind = 'danmu' AND c.parent_id = 0 AND c.deleted_at IS NULL AND c.hidden = 0
        AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
      ORDER BY c.created_at DESC LIMIT :limit`,
     { contentId, me, limit: MAX_DANMAKU },

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { type Page, pageWithMore, type Paging } from '../../http/paging'
-import { LISTED } from './content'
+import { LISTED, SUSPENDED } from './content'
 import { type Kind, POSTS } from './kinds'
 import { listPosts } from './listing'
 import { listPostRows, type PostRowItem } from './postRows'
@@ -30,7 +30,7 @@ export interface RecommendedPage extends Page<PostItem> {
 export function recommendPosts(context: Context, me: number, seed: number, paging: Paging): RecommendedPage {
   const usedSeed = seed || randomInt(1, MAX_SEED)
   const candidates = context.db.all<{ id: number; at: number }>(
-    `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})
+    `SELECT id, published_at AS at FROM content c WHERE public = 1 AND kind IN(${POSTS}) AND NOT ${SUSPENDED}
      ORDER BY published_at DESC LIMIT ${MAX_POSTS}`,
   )
   const shuffled = candidates

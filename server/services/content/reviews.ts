@@ -27,7 +27,7 @@ const FILTERS = new Map([
 ])
 
 /** SQL condition: reviews of ":contentId", except by users whom ":me" has blocked. */
-const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
+const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL AND r.hidden = 0
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
 
 /** A page of reviews, newest first, with the average of all reviews and the number for each filter. */

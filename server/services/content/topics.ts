@@ -5,6 +5,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { CHOICE } from '../choices'
+import { SUSPENDED } from './content'
 import { POSTS } from './kinds'
 import { listPostRows } from './postRows'
 
@@ -30,11 +31,15 @@ interface TopicRow {
 const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
   (SELECT json_group_array(imgs) FROM (
     SELECT imgs FROM (SELECT c.imgs, c.public, c.power FROM topic_content tc JOIN content c ON c.id = tc.content_id
-      WHERE tc.topic_id = t.id ORDER BY tc.at DESC LIMIT ${MAX_SCANNED_POSTS})
+      WHERE tc.topic_id = t.id AND NOT ${SUSPENDED} ORDER BY tc.at DESC LIMIT ${MAX_SCANNED_POSTS})
     WHERE public = 1 AND power = ${VISIBILITY.all} AND imgs <> '' LIMIT ${MAX_THUMBS})) AS albums,
   (SELECT json_group_array(avatar) FROM (
     SELECT u.avatar FROM topic_watchers w JOIN users u ON u.id = w.user_id
     WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`
+
+/** SQL condition: the topic "t" isn't one that only suspended users have used. */
+const IS_OPEN = `(NOT EXISTS(SELECT 1 FROM topic_content WHERE topic_id = t.id)
+  OR EXISTS(SELECT 1 FROM topic_content tc JOIN content c ON c.id = tc.content_id WHERE tc.topic_id = t.id AND NOT ${SUSPENDED}))`
 
 const ORDERS = {
   /** Most viewers lately: the weight of a view decays exponentially. */
@@ -48,7 +53,7 @@ export function listTopics(
   order: keyof typeof ORDERS,
   { size, offset }: Pick<Paging, 'size' | 'offset'>,
 ) {
-  const sql = `SELECT ${COLUMNS} FROM topics t ORDER BY ${ORDERS[order]} LIMIT :size OFFSET :offset`
+  const sql = `SELECT ${COLUMNS} FROM topics t WHERE ${IS_OPEN} ORDER BY ${ORDERS[order]} LIMIT :size OFFSET :offset`
   return db
     .all<TopicRow>(sql, { size, offset })
     .map((topic, i) => ({ ...topicItem(topic), rank: offset + i + 1 }))
@@ -67,13 +72,15 @@ export function topicsNear(
   const near = db.column(
     `SELECT tc.topic_id FROM dics p JOIN dics city ON city.parent_id = p.id
        JOIN topic_content tc ON tc.content_id IN (
-         SELECT id FROM content INDEXED BY content_c
-         WHERE content.city = city.name AND public = 1 AND kind IN(${POSTS}) ORDER BY published_at DESC LIMIT ${MAX_POSTS_PER_CITY})
+         SELECT id FROM content c INDEXED BY content_c
+         WHERE c.city = city.name AND public = 1 AND kind IN(${POSTS}) AND NOT ${SUSPENDED} ORDER BY published_at DESC LIMIT ${MAX_POSTS_PER_CITY})
      WHERE p.type = ${CHOICE.region} AND city.type = p.type AND substr(p.name, 1, length(:province)) = :province
      GROUP BY tc.topic_id ORDER BY count(*) DESC, tc.topic_id`,
     { province },
   )
-  const watched = db.column(`SELECT id FROM topics t ORDER BY ${ORDERS.mostWatched} LIMIT ${MAX_ROWS}`)
+  const watched = db.column(
+    `SELECT id FROM topics t WHERE ${IS_OPEN} ORDER BY ${ORDERS.mostWatched} LIMIT ${MAX_ROWS}`,
+  )
   return topicsOf(context, [...new Set([...near, ...watched])].slice(offset, offset + size))
 }
 
@@ -82,7 +89,7 @@ export const countTopics = ({ db }: Context): number => db.value('SELECT count(*
 /** Topics whose name contains the word: the exact name first, then names that start with it. */
 export function searchTopics(context: Context, word: string) {
   const found = context.db.column(
-    `SELECT id FROM topics WHERE :word <> '' AND instr(folded(name), folded(:word))
+    `SELECT id FROM topics t WHERE :word <> '' AND instr(folded(name), folded(:word)) AND ${IS_OPEN}
      ORDER BY folded(name) = folded(:word) DESC, instr(folded(name), folded(:word)) = 1 DESC, id LIMIT ${MAX_RESULTS}`,
     { word },
   )

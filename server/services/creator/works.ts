@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import type { Page, Paging } from '../../http/paging'
 import { fail } from '../../http/reply'
+import { SUSPENDED } from '../content/content'
 import { KIND, type Kind, POSTS } from '../content/kinds'
 import { listPosts } from '../content/listing'
 import { type PostItem, postsOf } from '../content/posts'
@@ -23,7 +24,7 @@ const ALL_KINDS = [...KINDS_BY_TYPE.values()].flat()
 
 export function mostLikedPosts(context: Context, me: number, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
-    `SELECT id FROM (SELECT id, likes FROM content WHERE public = 1 AND kind IN(${POSTS})
+    `SELECT id FROM (SELECT id, likes FROM content c WHERE public = 1 AND kind IN(${POSTS}) AND NOT ${SUSPENDED}
        ORDER BY published_at DESC LIMIT ${MAX_RANKED_POSTS}) ORDER BY likes DESC, id DESC`,
   )
   return listPosts(context, me, ids, paging)

@@ -11,6 +11,7 @@ export type DetailStateType =
   | 'network'
   | 'invalid'
   | 'left'
+  | 'suspended'
   | 'nobody'
 
 /** Icon and texts of a state. An empty button text hides the button. */
@@ -91,6 +92,13 @@ export const DETAIL_STATE_PRESETS: Readonly<Record<DetailStateType, DetailStateC
     icon: '/static/img/ico_state_deleted.svg',
     title: '该用户已注销',
     desc: 'TA的主页和名片已不再展示',
+    primaryText: '返回',
+    secondaryText: '去首页',
+  },
+  suspended: {
+    icon: '/static/img/ico_state_deleted.svg',
+    title: '该用户已停用',
+    desc: '账号已被平台停用，暂时无法查看TA的内容',
     primaryText: '返回',
     secondaryText: '去首页',
   },

@@ -125,9 +125,10 @@ const STATE_BY_MESSAGE: [RegExp, DetailStateType][] = [
 ]
 
 /** Reason why a user can't be found; '' for other errors, where a retry may help. */
-export function absenceFromError(error: unknown): 'left' | 'nobody' | '' {
+export function absenceFromError(error: unknown): 'left' | 'suspended' | 'nobody' | '' {
   const { message = '' } = (error ?? {}) as { message?: string }
   if (message.includes('用户已注销')) return 'left'
+  if (message.includes('用户已停用')) return 'suspended'
   return message.includes('用户不存在') ? 'nobody' : ''
 }
 
