@@ -51,6 +51,7 @@ export const endpoints = (ids: Ids): string[] => [
   '/open/home/follow/newcount?since=1',
   `/open/home/detail?lordid=${ids.picturePost}`,
   '/open/interaction/review/list?lordid=1',
+  '/open/interaction/review/replies?before=1',
   '/info/addreview_list?id=1',
   `/open/interaction/state?ids=${Array.from({ length: 100 }, (_, i) => i + 1)}`,
   '/open/interaction/talks/search?keyword=展台',

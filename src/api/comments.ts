@@ -1,7 +1,7 @@
 import { http } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
 import type { CommentPage } from './home'
-import type { Id } from './records'
+import type { Comment, Id } from './records'
 
 export interface CommentAddRequest {
   lordid: string
@@ -24,6 +24,10 @@ export const commentsApi = {
   /** Fallback for `homeApi.getComments`: a legacy endpoint without paging. */
   listAll: (lordid: Id) =>
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
+
+  /** The replies before the reply `before`, oldest first. */
+  getOlderReplies: (before: Id) =>
+    http.get<{ list: Comment[] }>('/open/interaction/review/replies', { before }),
 
   /** Idempotent. `retryKey` identifies the comment, since the images of a retry have new file keys. */
   add: (comment: CommentAddRequest, retryKey: unknown = comment) =>

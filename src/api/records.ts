@@ -207,8 +207,9 @@ export interface Comment {
   /** The top-level comment of a reply, and the user whom it answers. */
   baid: number
   toname: string
-  /** Replies, in a top-level comment. */
+  /** The newest replies to a top-level comment, and the number of all. */
   childlist?: Comment[]
+  childcount?: number
 }
 
 export interface Review {

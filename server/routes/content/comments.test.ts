@@ -205,14 +205,27 @@ test('a like counts once, and only its author can delete a comment, together wit
   expect((await guest.get('/open/home/index')).data.list[0].talk).toBe(0)
 })
 
-test('only the newest 500 replies of a comment are listed', async () => {
+test('a comment comes with its newest 500 replies, and the others can be read from there', async () => {
   const { context, reader, guest, lordid, clock } = await startPost()
   const row = { content_id: lordid, user_id: reader.id }
   const parent_id = addComment(context, row)
-  for (let i = 1; i <= 501; i++)
-    addComment(context, { ...row, parent_id, body: `${i}`, created_at: clock.now + i })
+  for (let i = 1; i <= 502; i++)
+    addComment(context, { ...row, parent_id, body: `${i}`, created_at: clock.now + Math.floor(i / 2) })
+  const texts = (list: { content: string }[]) => list.map(({ content }) => content)
+  const older = async (before: number) =>
+    texts((await guest.get('/open/interaction/review/replies', { before })).data.list)
 
   const { pinglunlist, childcount } = (await guest.get(LIST_PATH, { lordid })).data
-  const answers = pinglunlist[0].childlist.map(({ content }: { content: string }) => content)
-  expect([answers.length, answers[0], answers.at(-1), childcount]).toEqual([500, '2', '501', 501])
+  const [{ childlist, childcount: ownCount }] = pinglunlist
+  const answers = texts(childlist)
+  expect([answers.length, answers[0], answers.at(-1), childcount, ownCount]).toEqual([
+    500,
+    '3',
+    '502',
+    502,
+    502,
+  ])
+  expect(await older(childlist[0].reviewid)).toEqual(['1', '2'])
+  context.db.run('UPDATE content SET power = 3 WHERE id = ?', lordid)
+  expect(await older(childlist[0].reviewid)).toEqual([])
 })

@@ -7,7 +7,7 @@ import { idempotent } from '../../http/idempotency'
 import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { sentPictures } from '../../services/files/files'
-import { listComments } from '../../services/content/commentList'
+import { listComments, olderAnswers } from '../../services/content/commentList'
 import { addComment, deleteOwnComment, commentExists, likeComment } from '../../services/content/comments'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
@@ -17,6 +17,10 @@ const { text: MAX_CHARS, pictures: MAX_PICTURES, mentions: MAX_MENTIONS } = TEXT
 export const commentRoutes: Routes = (app, context) => {
   app.get('/open/interaction/review/list', (request) =>
     listComments(context, viewerId(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
+  )
+
+  app.get('/open/interaction/review/replies', (request) =>
+    olderAnswers(context, viewerId(request), id(request, 'before')),
   )
 
   // An older path without paging: returns a single, long page.

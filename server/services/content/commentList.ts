@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { bytesOf, shareReplySize, MAX_LIST_BYTES, type Paging } from '../../http/paging'
+import { bytesOf, fitReplySize, shareReplySize, MAX_LIST_BYTES, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
 import { type CommentRow, SHOWN_COMMENT } from './comments'
 import { canSee } from './content'
@@ -21,7 +21,7 @@ const SELECT_COMMENTS = `SELECT c.*, u.nickname, u.avatar,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
   FROM comments c JOIN users u ON u.id = c.user_id`
 
-/** Maximum number of answers listed below one comment: the newest ones. */
+/** Maximum number of answers listed below one comment: the newest ones. `olderAnswers` lists the others. */
 const MAX_ANSWERS = 500
 /** Once a page holds this many answers, each further comment gets only `MIN_ANSWERS`. */
 const MAX_ANSWERS_PER_PAGE = 600
@@ -39,28 +39,28 @@ export function listComments(context: Context, me: number, contentId: number, { 
   )
   const items = comments.map(commentItem)
   const ids = comments.map(({ id }) => id)
-  const answers = shareReplySize(answersTo(context, me, contentId, ids), MAX_LIST_BYTES - bytesOf(items))
+  const { newest, total } = answersTo(context, me, contentId, ids)
+  const answers = shareReplySize(newest, MAX_LIST_BYTES - bytesOf(items))
   return {
-    pinglunlist: items.map((item) => ({ ...item, childlist: (answers.get(item.reviewid) ?? []).reverse() })),
+    pinglunlist: items.map((item) => ({
+      ...item,
+      childlist: (answers.get(item.reviewid) ?? []).reverse(),
+      childcount: total.get(item.reviewid) ?? 0,
+    })),
     ...countVisible(context, me, contentId),
   }
 }
 
 type CommentItem = ReturnType<typeof commentItem>
 
-/** Answers by comment id, newest first. Comments without answers are missing. */
-function answersTo(
-  { db }: Context,
-  me: number,
-  contentId: number,
-  ids: number[],
-): Map<number, CommentItem[]> {
+/** The newest answers to each comment, newest first, and their total. Comments without answers are missing. */
+function answersTo({ db }: Context, me: number, contentId: number, ids: number[]) {
   const answered = db.column(
     `SELECT DISTINCT c.parent_id FROM json_each(:ids) asked CROSS JOIN comments c
      WHERE c.content_id = :contentId AND ${SHOWN_COMMENT} AND c.parent_id = asked.value ORDER BY asked.key`,
     { contentId, ids: JSON.stringify(ids) },
   )
-  const answers = new Map<number, CommentItem[]>()
+  const answers = { newest: new Map<number, CommentItem[]>(), total: new Map<number, number>() }
   let left = MAX_ANSWERS_PER_PAGE
   for (const parent of answered) {
     const limit = Math.min(MAX_ANSWERS, Math.max(MIN_ANSWERS, left))
@@ -68,10 +68,32 @@ function answersTo(
       `${SELECT_COMMENTS} WHERE ${VISIBLE_COMMENTS} AND c.parent_id = :parent ORDER BY c.created_at DESC, c.id DESC LIMIT :limit`,
       { me, contentId, parent, limit },
     )
-    answers.set(parent, newest.map(commentItem))
+    answers.newest.set(parent, newest.map(commentItem))
+    const count = (): number =>
+      db.value(`SELECT count(*) FROM comments c WHERE ${VISIBLE_COMMENTS} AND c.parent_id = :parent`, {
+        me,
+        contentId,
+        parent,
+      })!
+    answers.total.set(parent, newest.length < limit ? newest.length : count())
     left -= newest.length
   }
   return answers
+}
+
+/** The answers before the answer `id`, oldest first, for a comment with more than `listComments` lists. */
+export function olderAnswers(context: Context, me: number, id: number): { list: CommentItem[] } {
+  const { db } = context
+  const known = db.get<CommentRow>('SELECT * FROM comments WHERE id = ? AND parent_id > 0', id)
+  if (!known || !canSee(context, me, known.content_id)) return { list: [] }
+
+  const older = db.all<ListedRow>(
+    `${SELECT_COMMENTS} WHERE ${VISIBLE_COMMENTS} AND c.parent_id = :parent AND c.created_at <= :at
+       AND (c.created_at < :at OR c.id < :id)
+     ORDER BY c.created_at DESC, c.id DESC LIMIT ${MAX_ANSWERS}`,
+    { me, contentId: known.content_id, parent: known.parent_id, at: known.created_at, id },
+  )
+  return { list: fitReplySize(older.map(commentItem)).reverse() }
 }
 
 /** Number of comments and answers on a post that `me` can see. */

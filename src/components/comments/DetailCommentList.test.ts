@@ -235,8 +235,36 @@ test('a reload expands the replies under which the user has written, and keeps o
   expect(texts()).toEqual(['第1条', '第2条', '第3条', '答31'])
 
   answers = [[answer(11, 8), answer(12, 7)], [answer(21, 8), answer(22, 8)], [answer(31, 8)]]
+  const scrolledTo = vi.fn()
+  Element.prototype.scrollIntoView = function (this: Element) {
+    scrolledTo(this.querySelector('.text')!.textContent)
+  }
   await list.vm.load()
   expect(texts()).toEqual(['第1条', '答11', '答12', '第2条', '第3条', '答31'])
+  expect(scrolledTo.mock.calls).toEqual([['答12']])
+})
+
+test('the older replies of a long thread can be loaded, and stay after a reload', async () => {
+  let newest = 13
+  const answers = (from: number, to: number) => comments(from, to - from + 1)
+  const { list, texts, settled } = mountList(({ path, query }) =>
+    path.endsWith('/replies')
+      ? ok({ list: answers(10, Number(query.before) - 1) })
+      : page(comments(1, 1, { childlist: answers(newest - 1, newest), childcount: newest - 9 }), 1, 4),
+  )
+  await settled()
+  expect(list.get('.fold').text()).toBe('展开4条回复')
+  await list.get('.fold').trigger('click')
+  expect(list.get('.fold').text()).toBe('查看更早的2条回复')
+  await list.get('.fold').trigger('click')
+  const all = ['第1条', '第10条', '第11条', '第12条', '第13条']
+  await vi.waitFor(() => expect(texts()).toEqual(all))
+
+  newest = 14
+  Element.prototype.scrollIntoView = () => {}
+  await list.vm.load()
+  expect(texts()).toEqual([...all, '第14条'])
+  expect(list.findAll('.fold')).toHaveLength(1)
 })
 
 test('blocking a user removes their comments, also from the total', async () => {

@@ -24,7 +24,10 @@ export interface CommentReply {
 /** A top-level comment. It is also a valid `CommentReplyTarget`. */
 export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
   _showReplies: boolean
+  /** Oldest first. */
   replies: CommentReply[]
+  /** Number of replies before `replies`, which haven't been loaded. */
+  olderReplies: number
 }
 
 /** A comment from the server. The app tolerates missing fields. */
@@ -32,14 +35,12 @@ export type CommentRecord = Partial<Comment> & { createtime?: string }
 
 export function toCommentItem(record: CommentRecord, authorId: number | string): CommentItem {
   const { replyToNickname: _, ...entry } = toCommentReply(record, authorId)
-  return {
-    ...entry,
-    _showReplies: false,
-    replies: (record.childlist ?? []).map((reply) => toCommentReply(reply, authorId)),
-  }
+  const replies = (record.childlist ?? []).map((reply) => toCommentReply(reply, authorId))
+  const olderReplies = Math.max(0, (record.childcount ?? 0) - replies.length)
+  return { ...entry, _showReplies: false, replies, olderReplies }
 }
 
-function toCommentReply(record: CommentRecord, authorId: number | string): CommentReply {
+export function toCommentReply(record: CommentRecord, authorId: number | string): CommentReply {
   return {
     reviewId: record.reviewid ?? 0,
     userId: record.addcode ?? 0,
@@ -72,13 +73,22 @@ function parsePictures(paths: unknown): string[] {
 }
 
 export function countReplies(comments: CommentItem[]): number {
-  return comments.reduce((sum, comment) => sum + comment.replies.length, 0)
+  return comments.reduce((sum, { replies, olderReplies }) => sum + replies.length + olderReplies, 0)
+}
+
+/** Keeps the older replies that the user has loaded, since a reload brings only the newest. */
+export function keepOlderReplies(comment: CommentItem, before: CommentItem): void {
+  const known = before.replies.findIndex(({ reviewId }) => reviewId === comment.replies[0]?.reviewId)
+  if (!comment.olderReplies || known < 1) return
+
+  comment.replies = [...before.replies.slice(0, known), ...comment.replies]
+  comment.olderReplies = before.olderReplies
 }
 
 /** Removes a comment with its replies, or one reply. Returns the number of removed entries. */
 export function removeComment(comments: CommentItem[], reviewId: number): number {
   const index = comments.findIndex((comment) => comment.reviewId === reviewId)
-  if (index >= 0) return 1 + comments.splice(index, 1)[0].replies.length
+  if (index >= 0) return 1 + countReplies(comments.splice(index, 1))
 
   const parent = comments.find(({ replies }) => replies.some((reply) => reply.reviewId === reviewId))
   if (!parent) return 0

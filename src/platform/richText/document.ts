@@ -49,12 +49,5 @@ export function documentOf(html: string): Node {
 }
 
 /** Removes the invisible line break at the end of a paragraph, and separates table cells by a space. */
-const normalizeHtml = (html: string): string =>
+export const normalizeHtml = (html: string): string =>
   html.replace(/<br[^>]*>\s*(?=<\/p>)/gi, '').replace(/<\/t[dh]>/gi, ' $&')
-
-/**
- * Removes the images of pasted HTML, since they belong to other sites. Copies from a ProseMirror editor, such as this
- * app's, keep them.
- */
-export const pastedHtml = (html: string): string =>
-  normalizeHtml(html.includes('data-pm-slice') ? html : html.replace(/<img[^>]*>/gi, ''))
