@@ -20,6 +20,19 @@ export function mentionCandidates(text: string, max: number): string[][] {
   return mentions
 }
 
+/** Which of these names a text mentions. If it mentions "Anna Li", that isn't a mention of "Anna". */
+export function mentionedNames(text: string, names: string[]): Set<string> {
+  let rest = text
+  const longestFirst = [...new Set(names)].sort((a, b) => b.length - a.length)
+  return new Set(
+    longestFirst.filter((name) => {
+      const before = rest
+      rest = rest.replaceAll(`@${name}`, '\n')
+      return rest !== before
+    }),
+  )
+}
+
 /** The first `max` different names that a pattern finds. */
 export function matchedNames(text: string, pattern: typeof TOPIC_PATTERN, max: number): string[] {
   const names = new Set<string>()

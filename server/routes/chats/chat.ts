@@ -88,7 +88,7 @@ export const chatRoutes: Routes = (app, context) => {
     return {
       messageId: sent.id,
       addtime: sent.created_at,
-      imageUrl: mediaUrl(shownCard(context, sent.type, sent).media),
+      imageUrl: mediaUrl(shownCard(context, sent.user_id, sent.type, sent).media),
     }
   })
 

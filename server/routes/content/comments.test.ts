@@ -129,23 +129,25 @@ test.each([
 test('a comment notifies everyone it concerns once, except users who cannot see the post or have blocked the commenter', async () => {
   const { context, user, author, reader, lordid } = await startPost({ power: 4, power_ids: [4] })
   const [friend, excluded, offended] = [user(), user(), user()]
+  const deleted = user({ nickname: 'Deleted from the text' })
   expect(excluded.id).toBe(4)
-  for (const fan of [friend, excluded, offended]) addMark(context, fan.id, 'follow', reader.id)
+  for (const fan of [friend, excluded, offended, deleted]) addMark(context, fan.id, 'follow', reader.id)
   addMark(context, offended.id, 'block', reader.id)
   const unread = async (person: typeof author) => (await person.get('/open/message/unread')).data
 
   const { id } = (await author.post(ADD, { lordid, content: 'first' })).data
-  const atuserids = [friend, excluded, offended, author, reader].map((person) => person.id).join()
-  await reader.post(ADD, { lordid, content: '@all', parentid: id, atuserids })
+  const atuserids = [friend, excluded, offended, deleted, author, reader].map((person) => person.id).join()
+  await reader.post(ADD, { lordid, content: '@小舟 @Author @Reader', parentid: id, atuserids })
 
   expect(await unread(author)).toMatchObject({ comment: 1, total: 1 })
   expect(await unread(friend)).toMatchObject({ at: 1, total: 1 })
-  for (const person of [excluded, offended, reader]) expect((await unread(person)).total).toBe(0)
+  for (const person of [excluded, offended, deleted, reader]) expect((await unread(person)).total).toBe(0)
 })
 
 test('a comment can mention ten fans and friends, and no strangers', async () => {
   const { context, user, reader, lordid } = await startPost()
-  const [stranger, friend] = [user(), user()]
+  const [stranger, deleted, friend] = [user(), user({ nickname: '林安' }), user()]
+  addMark(context, deleted.id, 'follow', reader.id)
   context.db.insert('cards', {
     from_id: reader.id,
     to_id: friend.id,
@@ -153,13 +155,13 @@ test('a comment can mention ten fans and friends, and no strangers', async () =>
     created_at: 0,
     handled_at: 0,
   })
-  const fans = Array.from({ length: 9 }, () => addUser(context))
+  const fans = Array.from({ length: 10 }, () => addUser(context))
   for (const fan of fans) addMark(context, fan, 'follow', reader.id)
-  const mention = (ids: number[]) => reader.post(ADD, { lordid, content: '@', atuserids: ids.join() })
+  const mention = (ids: number[]) => reader.post(ADD, { lordid, content: '@小舟', atuserids: ids.join() })
   const notified = () => context.db.column('SELECT user_id FROM notices WHERE type = 7 ORDER BY id')
 
-  await mention([stranger.id, friend.id, ...fans])
-  expect(notified()).toEqual([friend.id, ...fans.slice(0, 8)])
+  await mention([deleted.id, stranger.id, friend.id, ...fans])
+  expect(notified()).toEqual([friend.id, ...fans.slice(0, 9)])
 })
 
 test.each([

@@ -11,7 +11,7 @@ import { listComments, olderAnswers } from '../../services/content/commentList'
 import { addComment, deleteOwnComment, commentExists, likeComment } from '../../services/content/comments'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-const { text: MAX_CHARS, pictures: MAX_PICTURES, mentions: MAX_MENTIONS } = TEXT_LIMITS.comment
+const { text: MAX_CHARS, pictures: MAX_PICTURES } = TEXT_LIMITS.comment
 
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
@@ -45,7 +45,7 @@ export const commentRoutes: Routes = (app, context) => {
         city: text(request, 'location', 30),
         parentId: optionalId(request, 'parentid'),
         replyTo: optionalId(request, 'replytoid'),
-        mentioned: ids(request, 'atuserids').slice(0, MAX_MENTIONS),
+        mentioned: ids(request, 'atuserids'),
       }),
     })
     return idempotent(context, request, write, { isStillValid: ({ id }) => commentExists(context, id) })

@@ -65,6 +65,16 @@ test.each([
   },
 )
 
+test('a published post keeps its first city, but a draft takes that of its publication', async () => {
+  const { author, save, loadDetail } = await startWithAuthor()
+  const cityOf = async (id: number) => (await loadDetail(author, id)).data.location
+  const { data: lordid } = await save({ statusid: 0, location: '上海' })
+  await save({ lordid, location: '广州' })
+  expect(await cityOf(lordid)).toBe('广州')
+  await save({ lordid, title: '错字改了', location: '北京' })
+  expect(await cityOf(lordid)).toBe('广州')
+})
+
 test('only its author can edit a post, and its kind cannot change', async () => {
   const { reader, save } = await startWithAuthor()
   const { data: lordid } = await save({})

@@ -94,7 +94,7 @@ function messageItem(context: Context, viewer: number, message: ListedMessage) {
   const isRecall = message.recalled_at !== null
   const { content, media } = isRecall
     ? { content: '', media: null }
-    : shownCard(context, message.type, message)
+    : shownCard(context, viewer, message.type, message)
   return {
     messageId: message.id,
     sessionId: message.chat_id,

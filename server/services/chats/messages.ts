@@ -2,10 +2,11 @@ import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
+import { hasRight } from '../content/marks'
 import { isMember, memberIds, ownChat, requireMessagingAllowed } from './chats'
 import { findFile } from '../files/files'
 import { isBlockedByOwner } from './groupRights'
-import { deletedContent, deletedCard, storedCard } from './shareCards'
+import { deletedCard, sharedContent, storedCard } from './shareCards'
 import { MESSAGE_VISIBLE } from './visibility'
 
 export interface NewMessage {
@@ -110,8 +111,9 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   const file = findFile(context, key)
   if (TYPES_WITH_FILE.includes(type) && (!file || file.private)) fail(400, '文件不存在，请重新发送')
   if (type === MESSAGE.file && file?.kind !== 'file') fail(400, '不支持该文件格式')
-  const deleted = type === MESSAGE.share && deletedContent(context, content)
-  if (deleted) return { type, content: deletedCard(deleted), media: null, ref_id: null }
+  const shared = type === MESSAGE.share && sharedContent(context, content)
+  if (shared && shared.deleted_at) return { type, content: deletedCard(shared), media: null, ref_id: null }
+  if (shared && !hasRight(context, userId, shared.user_id, shared.who_share)) fail(460, '该内容不允许转发')
   const picture = file?.private === 0 || key.startsWith('/static/') ? key : null
   return {
     type,

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { INTERACTION_RIGHT, VISIBILITY } from '#shared/audience'
 import { MESSAGE } from '#shared/messages'
 import { addContent, addFile } from '../../db/seed/insert'
 import { Database } from '../../db/database'
@@ -56,6 +57,27 @@ test('a share card shows the current name and avatar, and neither once the accou
   const gone = '展台  已注销用户 /static/img/user.png '
   expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, '展台    '])
   expect(readdirSync(context.filesDir)).toEqual([])
+})
+
+test('a card hides a post that only its author can see, and the author decides who shares it', async () => {
+  const { context, anna, ben, reader, cards, chat } = await startWithCards()
+  const share = (by: TestUser, sessionId: number) =>
+    by.post('/open/chat/send', { sessionId, messageType: MESSAGE.share, content: cards[1].content })
+  const setPost = (column: string, value: number) =>
+    context.db.run(`UPDATE content SET ${column} = ? WHERE title = '展台'`, value)
+  await share(ben, chat)
+  const ownChat = openPrivateChat(context, anna.id, reader.id)
+  setPost('who_share', INTERACTION_RIGHT.author)
+  expect(await share(ben, chat)).toMatchObject({ code: 460, msg: '该内容不允许转发' })
+  expect((await share(anna, ownChat)).code).toBe(0)
+
+  const titles = async (by: TestUser, id: number) =>
+    (await shownCards(by, id)).map((card) => card.split(' ')[0])
+  setPost('power', VISIBILITY.author)
+  expect(await titles(reader, chat)).toEqual(['内容不存在或已删除'])
+  expect(await titles(anna, ownChat)).toEqual(['展台'])
+  setPost('power', VISIBILITY.all)
+  expect(await titles(reader, chat)).toEqual(['展台'])
 })
 
 test.each(['before', 'after'])(

@@ -1,3 +1,4 @@
+import { VISIBILITY } from '#shared/audience'
 import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { linkedId } from '../../db/contentLinks'
@@ -24,9 +25,17 @@ export function storedCard(context: Context, sender: number, type: number, card:
   return isKnown ? { content: `|${id}`, media: null } : card
 }
 
-/** Adds people's current names and avatars to a stored card. */
-export function shownCard(context: Context, type: number, card: Card): Card {
-  if (type === MESSAGE.share) return { ...card, content: withAuthor(context, card.content) }
+/**
+ * Adds people's current names and avatars to a stored card. If its post is now visible to its author alone, other
+ * viewers see the same as after a deletion.
+ */
+export function shownCard(context: Context, viewer: number, type: number, card: Card): Card {
+  if (type === MESSAGE.share) {
+    const content = sharedContent(context, card.content)
+    const isHidden = content?.power === VISIBILITY.author && content.user_id !== viewer
+    if (isHidden) return { content: deletedCard(content), media: null }
+    return { ...card, content: withAuthor(context, card.content) }
+  }
   if (type === MESSAGE.invitation) return { ...card, content: withPlainName(card.content) }
   const person = type === MESSAGE.contact && personOf(context, /^\|(\d+)$/.exec(card.content)?.[1])
   if (!person) return card
@@ -88,9 +97,9 @@ function changeRecord(
 export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
   `内容不存在或已删除|${linkToContent(content)}|{"type":"gone"}`
 
-/** The post that a card links to, if it is deleted: an outdated page may still share it. */
-export const deletedContent = ({ db }: Context, card: string): ContentRow | undefined =>
-  db.get('SELECT * FROM content WHERE id = ? AND deleted_at IS NOT NULL', linkedId(card))
+/** The content that a card links to. It may be deleted, since an outdated page can still share it. */
+export const sharedContent = ({ db }: Context, card: string): ContentRow | undefined =>
+  db.get('SELECT * FROM content WHERE id = ?', linkedId(card))
 
 function readRecord(text: string | undefined): Record<string, unknown> | null {
   if (!text?.startsWith('{')) return null

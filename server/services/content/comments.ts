@@ -1,9 +1,10 @@
-import { INTERACTION_RIGHT } from '#shared/audience'
+import { mentionedNames } from '#shared/mentions'
 import { NOTICE, type NoticeType } from '#shared/messages'
+import { TEXT_LIMITS } from '#shared/textLimits'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, firstPicture, linkToContent, visibleContent } from './content'
-import { clearMark, hasMark, setMark } from './marks'
+import { clearMark, hasMark, hasRight, setMark } from './marks'
 import { removeLeftovers } from '../leftovers'
 import { addNotice } from '../notices'
 import { mentionableAmong } from '../accounts/people'
@@ -19,7 +20,7 @@ export interface NewComment {
   parentId: number
   /** The answer below `parentId` that this one replies to, or 0. */
   replyTo: number
-  /** Ids of mentioned users; others than fans and friends aren't notified. */
+  /** Ids of users chosen for a mention. Only fans and friends whose name is still in the text are notified. */
   mentioned: number[]
 }
 
@@ -93,8 +94,21 @@ function notifyUsers(
   }
 
   if (answered) notify(answered.user_id, NOTICE.comment, answered)
-  for (const userId of mentionableAmong(context, me, mentioned)) notify(userId, NOTICE.at)
+  for (const userId of mentionedIn(context, me, body, mentioned)) notify(userId, NOTICE.at)
   notify(content.user_id, NOTICE.comment)
+}
+
+function mentionedIn(context: Context, me: number, body: string, chosen: number[]): number[] {
+  const people = context.db.all<{ id: number; nickname: string }>(
+    'SELECT u.id, u.nickname FROM json_each(?) chosen JOIN users u ON u.id = chosen.value ORDER BY chosen.key',
+    JSON.stringify(chosen),
+  )
+  const names = mentionedNames(
+    body,
+    people.map(({ nickname }) => nickname),
+  )
+  const mentioned = people.filter(({ nickname }) => names.has(nickname)).map(({ id }) => id)
+  return mentionableAmong(context, me, mentioned).slice(0, TEXT_LIMITS.comment.mentions)
 }
 
 function mayNotify(context: Context, userId: number, from: number, content: ContentRow): boolean {
@@ -107,13 +121,7 @@ function mayNotify(context: Context, userId: number, from: number, content: Cont
 
 /** Also applies to danmaku. */
 export function requireCommentRight(context: Context, me: number, content: ContentRow): void {
-  if (!mayComment(context, me, content)) fail(460, '无权评论')
-}
-
-function mayComment(context: Context, me: number, { user_id: author, who_comment }: ContentRow): boolean {
-  if (author === me || who_comment === INTERACTION_RIGHT.all) return true
-  if (who_comment === INTERACTION_RIGHT.author || !hasMark(context, me, 'follow', author)) return false
-  return who_comment === INTERACTION_RIGHT.fans || hasMark(context, author, 'follow', me)
+  if (!hasRight(context, me, content.user_id, content.who_comment)) fail(460, '无权评论')
 }
 
 export function likeComment(context: Context, me: number, id: number, on: boolean): void {

@@ -1,3 +1,4 @@
+import { INTERACTION_RIGHT } from '#shared/audience'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -49,6 +50,13 @@ export const hasMark = (
 ): boolean =>
   db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
   1
+
+/** Whether an author's setting for comments or shares, one of `INTERACTION_RIGHT`, includes the user. */
+export function hasRight(context: Pick<Context, 'db'>, me: number, author: number, right: number): boolean {
+  if (author === me || right === INTERACTION_RIGHT.all) return true
+  if (right === INTERACTION_RIGHT.author || !hasMark(context, me, 'follow', author)) return false
+  return right === INTERACTION_RIGHT.fans || hasMark(context, author, 'follow', me)
+}
 
 /** Records an event for statistics and quotas. */
 export function addEvent({ db, now }: Context, event: NewEvent): void {

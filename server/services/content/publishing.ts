@@ -39,8 +39,14 @@ export const savePost = (
   saveWithVersionCheck(context, me, save, {
     kind,
     read,
-    write: (form, before) => writePost(context, me, { ...form, kind, status }, before),
+    write: (form, before) => writePost(context, me, { ...withFirstCity(form, before), kind, status }, before),
   })
+
+/** Privacy: a published post keeps its city, or correcting an old one would show where its author is now. */
+const withFirstCity = ({ columns, data }: PostForm, before: ReplacedEntry | undefined): PostForm => ({
+  columns: before?.published_at ? { ...columns, city: before.city } : columns,
+  data,
+})
 
 /**
  * Stores a post from its form, and returns its id. A public post that is saved as a draft stays the same for

@@ -103,6 +103,19 @@ test('at most ten people can be mentioned; a deselected one makes room for anoth
   expect(panel.find('textarea').element.value).toMatch(/^@粉丝2 .*@粉丝10 @粉丝11 $/)
 })
 
+test('somebody whose mention was deleted from the text is not sent, and makes room for another', async () => {
+  const fans = Array.from({ length: 11 }, (_, i) => ({ userId: i + 1, nickname: `粉丝${i + 1}` }))
+  const { panel, button, tap, write, sent } = await openPanel({}, undefined, fans)
+  await tap('提到的人')
+  await vi.waitFor(() => expect(button('粉丝11')).toBeDefined())
+  for (const { nickname } of fans.slice(0, 10)) await tap(nickname)
+  await write('@粉丝10 你好')
+  await tap('粉丝11')
+  await tap('发送')
+  await vi.waitFor(() => expect(panel.emitted('submit')).toHaveLength(1))
+  expect(sent()).toMatchObject([{ content: '@粉丝10 你好@粉丝11', atuserids: '10,11' }])
+})
+
 test.each([
   { target: { reviewId: 3, nickname: '陈屿' }, ids: { parentid: '3' } },
   { target: { reviewId: 3, nickname: '陈屿', subReplyReviewId: 4 }, ids: { parentid: '3', replytoid: '4' } },

@@ -11,7 +11,7 @@ export const mentionsMixin = defineComponent({
     return {
       atUserList: [] as ShareFriend[],
       atLoading: false,
-      /** In the order of selection. */
+      /** In the order of selection. Their mentions may have been deleted from the text meanwhile. */
       atSelectedUserIds: [] as string[],
     }
   },

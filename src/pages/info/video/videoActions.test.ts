@@ -9,6 +9,7 @@ import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeSer
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
+import { INTERACTION_RIGHT } from '#shared/audience'
 import { playerMixin } from './playerMixin'
 import { ANDROID } from './variant'
 import {
@@ -17,6 +18,8 @@ import {
   followAuthor,
   likeVideo,
   maySave,
+  mayShare,
+  openShareSheet,
   saveVideo,
   videoShareInfo,
 } from './videoActions'
@@ -70,6 +73,18 @@ test.each([
   vm.isPreview = isPreview
   for (const act of [likeVideo, collectVideo, followAuthor]) await act(vm)
   expect([requestCount(), await shownToast()]).toEqual([0, toast])
+})
+
+test('a video that only its author may share keeps the other actions of the sheet', async () => {
+  const { vm } = await open()
+  openShareSheet(vm)
+  expect(vm.openPanel).toBe('share')
+  const { detail } = vm
+  detail!.post.whocanzhuan = INTERACTION_RIGHT.author
+  expect(mayShare(detail!)).toBe(false)
+  vm.openPanel = ''
+  openShareSheet(vm)
+  expect([vm.openPanel, await shownToast()]).toEqual(['share', '该内容不允许转发'])
 })
 
 test('sharing passes on the video and its author', async () => {

@@ -59,17 +59,22 @@ export async function openComments(page: PlayerPage): Promise<void> {
 
 /** Tells whether the author allows the user's comments and danmaku, and shows a toast if not. */
 export function checkCommentRight({ detail }: PlayerPage): boolean {
-  const userId = currentUserId()
-  if (!detail || detail.viewerId !== userId) return true // logged in meanwhile: the server decides
-
-  const relation = {
-    isAuthor: detail.author.userId === userId,
-    follows: detail.isFollowed,
-    followsMe: Boolean(detail.post.authorFollowsMe),
-  }
-  const mayComment = !userId || isAllowed(detail.post.whocanping, relation)
+  const mayComment = !detail || !currentUserId() || isAllowedIn(detail, 'whocanping')
   if (!mayComment) dialogs.toast('无评论权限')
   return mayComment
+}
+
+export const mayShare = (video: VideoDetail): boolean => isAllowedIn(video, 'whocanzhuan')
+
+function isAllowedIn(video: VideoDetail, setting: 'whocanping' | 'whocanzhuan'): boolean {
+  const userId = currentUserId()
+  if (video.viewerId !== userId) return true // logged in meanwhile: the server decides
+
+  return isAllowed(video.post[setting], {
+    isAuthor: video.author.userId === userId,
+    follows: video.isFollowed,
+    followsMe: Boolean(video.post.authorFollowsMe),
+  })
 }
 
 /** A rotated page returns to portrait first: the keyboard would open at its side. */
@@ -83,8 +88,12 @@ export async function openDanmakuInput(page: PlayerPage): Promise<void> {
 export function openShareSheet(page: PlayerPage): void {
   if (!page.detail || page.checkPreview()) return
 
+  const canShare = mayShare(page.detail)
+  if (!canShare) dialogs.toast('该内容不允许转发')
+  if (!canShare && page.isLandscape) return // there, the panel has nothing else
+
   page.openPanel = 'share'
-  if (!isLoggedIn()) dialogs.toast('您还没有登录') // explains why the list of fans is empty
+  if (canShare && !isLoggedIn()) dialogs.toast('您还没有登录') // explains why the list of fans is empty
 }
 
 /** Data of a video for a card in a chat, or a link in another app. */
