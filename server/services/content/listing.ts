@@ -1,9 +1,11 @@
 import type { Context } from '../../context'
 import { type Page, pageWithMore, type Paging } from '../../http/paging'
-import { LISTED } from './content'
+import { LISTED, VISIBLE } from './content'
 import { type PostItem, postsOf } from './posts'
 
-const SELECT_LISTED = `SELECT c.id FROM content c WHERE ${LISTED}`
+/** `LISTED` with disliked content, for what users have kept or search for: a dislike changes recommendations. */
+export const FINDABLE = `(${VISIBLE}
+  AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block'))`
 
 /** A page of the posts in `ids`, in this order, without those that the viewer may not see or has hidden. */
 export function listPosts(context: Context, me: number, ids: number[], paging: Paging): Page<PostItem> {
@@ -12,17 +14,26 @@ export function listPosts(context: Context, me: number, ids: number[], paging: P
 }
 
 /** Like `listPosts`, but returns only the ids, for lists that show other fields. */
-export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
+export function listIds(
+  { db }: Context,
+  me: number,
+  ids: number[],
+  paging: Paging,
+  condition = LISTED,
+): Page<number> {
   if (!paging.size) return pageWithMore([], paging)
   const needed = paging.offset + paging.size + 1
   const listed: number[] = []
   for (let checked = 0; checked < ids.length && listed.length < needed;) {
     const batch = ids.slice(checked, (checked += needed))
     const visible = new Set(
-      db.column(`${SELECT_LISTED} AND c.id IN (SELECT value FROM json_each(:batch))`, {
-        me,
-        batch: JSON.stringify(batch),
-      }),
+      db.column(
+        `SELECT c.id FROM content c WHERE ${condition} AND c.id IN (SELECT value FROM json_each(:batch))`,
+        {
+          me,
+          batch: JSON.stringify(batch),
+        },
+      ),
     )
     listed.push(...batch.filter((id) => visible.has(id)))
   }

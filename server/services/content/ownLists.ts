@@ -7,8 +7,9 @@ import { removeUnusedFiles } from '../files/unusedFiles'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
-import { firstPicture, VISIBLE } from './content'
+import { firstPicture } from './content'
 import { KIND, type Kind, PRODUCTS } from './kinds'
+import { FINDABLE } from './listing'
 import { postsOf } from './posts'
 import { discardEdits } from './publishing'
 import { removeContent } from './removal'
@@ -64,10 +65,7 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
   return discarded.length + drafts.length
 }
 
-/**
- * The user's favourites or history, latest first, except entries that they may no longer see and those of blocked
- * users. Disliked ones stay: a dislike only changes what is recommended.
- */
+/** The user's favourites or history, latest first, except entries that they may no longer see. */
 export function favouritesOrHistory(
   context: Context,
   me: number,
@@ -78,8 +76,7 @@ export function favouritesOrHistory(
   const { kinds, read } = tabOf(type)
   const ids = context.db.column(
     `SELECT c.id FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id
-     WHERE m.user_id = :me AND m.kind = :mark AND c.kind IN(${kinds}) AND ${VISIBLE}
-       AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
+     WHERE m.user_id = :me AND m.kind = :mark AND c.kind IN(${kinds}) AND ${FINDABLE}
      ORDER BY m.at DESC, m.id DESC LIMIT :size + 1 OFFSET :offset`,
     { me, mark, size: paging.size, offset: paging.offset },
   )

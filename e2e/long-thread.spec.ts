@@ -1,0 +1,33 @@
+import { expect } from '@playwright/test'
+import { addComment, addContent, addUser } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
+import { logInAsNewUser, test } from './support/ownServer'
+
+test('all 814 replies of a thread can be read, and an own reply is brought into view', async ({
+  page,
+  server,
+}) => {
+  const { context } = server
+  await logInAsNewUser(page, server, '安娜')
+  const author = addUser(context, { nickname: '老展商' })
+  const post = addContent(context, {
+    kind: KIND.picturePost,
+    user_id: author,
+    title: '布展经验',
+    body: '<p>大家说说</p>',
+  })
+  const thread = { content_id: post, user_id: author }
+  const parent_id = addComment(context, { ...thread, body: '我先来' })
+  for (let i = 1; i <= 814; i++) addComment(context, { ...thread, parent_id, body: `第${i}条经验` })
+
+  await page.goto(`/#/pages/info/info?id=${post}`)
+  const comment = (text: string) => page.getByRole('article').filter({ hasText: text })
+  await page.getByRole('button', { name: '展开814条回复' }).tap()
+  await page.getByRole('button', { name: '查看更早的314条回复' }).tap()
+  await expect(comment('第1条经验')).toBeVisible()
+
+  await comment('我先来').getByRole('button', { name: '回复' }).tap()
+  await page.getByRole('textbox', { name: '回复 老展商' }).fill('谢谢大家')
+  await page.getByRole('button', { name: '发送' }).tap()
+  await expect(comment('谢谢大家')).toBeInViewport()
+})
