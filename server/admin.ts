@@ -1,6 +1,7 @@
 import { createInterface } from 'node:readline'
 import { inspect } from 'node:util'
-import { type Command, type Commands, type CommandContext, UsageError } from './commands/command'
+import { type Commands, type CommandContext, UsageError } from './commands/command'
+import { accounts } from './commands/accounts'
 import { announcements } from './commands/announcements'
 import { backup } from './commands/backup'
 import { moderation } from './commands/moderation'
@@ -15,7 +16,14 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** Command line for the operator, such as `npm run admin -- approve 12`. May run beside the server. */
-const commands: Commands = { ...approvals, ...orders, ...moderation, ...announcements, ...backup }
+const commands: Commands = {
+  ...approvals,
+  ...orders,
+  ...moderation,
+  ...accounts,
+  ...announcements,
+  ...backup,
+}
 
 /** No truncation: by default, only the first 100 entries of a list would be printed. */
 const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }
@@ -28,11 +36,30 @@ const isConfirmed = process.argv.includes(YES)
 const wordCount = [2, 1].find((count) => Object.hasOwn(commands, argv.slice(0, count).join(' '))) ?? 0
 const name = argv.slice(0, wordCount).join(' ')
 
+const { dataDir, publicUrl, port, sender } = settings
+let db: Database | undefined
+const context: CommandContext = {
+  /** Opened on first use, because a backup doesn't need it. */
+  get db() {
+    return (db ??= openExistingDatabase(dataDir))
+  },
+  get secret() {
+    return ownSecret(context.db)
+  },
+  dataDir,
+  appUrl: publicUrl || `http://localhost:${port}`,
+  now: Date.now,
+  pushFrame: (userId, frame) => queueFrame(context, userId, frame),
+  sendText: async (target, text) =>
+    (sender ? await loadSender(sender) : printingSender).sendText(target, text),
+  confirm,
+}
+
 try {
   const option = argv.find((arg) => /^--?[a-z]+$/i.test(arg)) // would otherwise become part of a reason
   if (!wordCount) throw new UsageError(argv.length ? `There is no command "${argv[0]}".` : '')
   if (option) throw new UsageError(`There is no option "${option}": nothing was done.`)
-  const output = await run(commands[name], argv.slice(wordCount))
+  const output = await commands[name].run(context, argv.slice(wordCount))
   if (typeof output === 'string') print(`Done: ${name} ${output}`)
   else print(output.length ? inspect(output, INSPECT_OPTIONS) : 'The list is empty.')
 } catch (error) {
@@ -47,28 +74,9 @@ try {
   } else throw error
 }
 
-function run(command: Command, args: string[]): ReturnType<Command['run']> {
-  const { dataDir, publicUrl, port, sender } = settings
-  let db: Database | undefined
-  const context: CommandContext = {
-    /** Opened on first use, because a backup doesn't need it. */
-    get db() {
-      return (db ??= openExistingDatabase(dataDir))
-    },
-    get secret() {
-      return ownSecret(context.db)
-    },
-    dataDir,
-    appUrl: publicUrl || `http://localhost:${port}`,
-    now: Date.now,
-    pushFrame: (userId, frame) => queueFrame(context, userId, frame),
-    sendText: async (to, text) => (sender ? await loadSender(sender) : printingSender).sendText(to, text),
-    confirm,
-  }
-  return command.run(context, args)
-}
-
 async function confirm(subject: string): Promise<void> {
+  if (context.db.isBackup)
+    fail(409, `"${dataDir}" is a backup that no server has started on: it can only be read.`)
   if (isConfirmed) return
   print(`${name} ${subject}`)
   if (!process.stdin.isTTY) fail(400, `Nothing was done: without a terminal, this needs ${YES}.`)

@@ -10,7 +10,8 @@ export interface Context {
   now: () => number
   /** Sends a verification code to a phone number or e-mail address. It is valid for `minutes`. */
   sendCode: (target: string, code: string, minutes: number) => void | Promise<void>
-  sendText: (phone: string, text: string) => void | Promise<void>
+  /** Sends a text to a phone number or e-mail address. */
+  sendText: (target: string, text: string) => void | Promise<void>
   /** Sends a WebSocket message to all open apps of a user. */
   pushFrame: (userId: number, frame: Frame) => void
   /** Closes those of the user's WebSockets whose session has ended. */

@@ -9,7 +9,7 @@ import {
   takeDownContent,
 } from '../services/moderation'
 import { dismissReport, openReports } from '../services/reports'
-import { commentSubject, contentSubject, reportSubject, userSubject } from '../services/subjects'
+import { commentSubject, contentSubject, reportSubject, userIdOf, userSubject } from '../services/subjects'
 import {
   recordCommand,
   type Command,
@@ -34,11 +34,13 @@ export function serverContextOf(context: CommandContext): Context {
 const moderationCommand = (
   subject: (context: CommandContext, id: number) => string,
   work: (context: Context, id: number, reason: string) => void | Promise<void>,
+  findId?: typeof userIdOf,
 ): Command =>
   recordCommand({
     subject,
     work: (context, id, reason) => work(serverContextOf(context), id, reason),
     reason: DEFAULT_REASON,
+    findId,
   })
 
 export const moderation: Commands = {
@@ -47,9 +49,10 @@ export const moderation: Commands = {
   comments: sublistCommand(commentsBelow),
   remove: moderationCommand(contentSubject, takeDownContent),
   'remove comment': moderationCommand(commentSubject, takeDownComment),
-  suspend: moderationCommand(userSubject, suspendUser),
+  suspend: moderationCommand(userSubject, suspendUser, userIdOf),
   restore: recordCommand({
     subject: userSubject,
     work: (context, id) => restoreUser(serverContextOf(context), id),
+    findId: userIdOf,
   }),
 }

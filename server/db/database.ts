@@ -207,12 +207,17 @@ export class Database {
     this.file.pragma('wal_checkpoint(TRUNCATE)') // VACUUM made the log as large as the file, or filled the disk
   }
 
+  /** True until a server starts on a backup. */
+  get isBackup(): boolean {
+    return this.value('SELECT 1 FROM config WHERE key = ?', BACKUP_MARK) === 1
+  }
+
   /**
    * After a restored backup, raises the counters of all ids by a large random number. Phones, links and notes still have
    * the ids that were given out after the backup: otherwise these would soon belong to other users, chats and orders.
    */
   skipLostIds(): void {
-    if (!this.value('SELECT 1 FROM config WHERE key = ?', BACKUP_MARK)) return
+    if (!this.isBackup) return
     const distance = randomInt(...LOST_IDS)
     this.transaction(() => {
       this.run(

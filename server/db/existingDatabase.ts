@@ -1,6 +1,8 @@
-import { existsSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Database, UnreadableDatabase } from './database'
+import Sqlite from 'better-sqlite3'
+import { BACKUP_MARK, Database, UnreadableDatabase } from './database'
 
 /** Path of the server's database. Throws if there is none: admin commands would otherwise create an empty one. */
 export function findDatabase(dataDir: string): string {
@@ -11,4 +13,28 @@ export function findDatabase(dataDir: string): string {
   )
 }
 
-export const openExistingDatabase = (dataDir: string): Database => new Database(findDatabase(dataDir), true)
+/**
+ * Opens the database for an admin command. A backup stays as it is: the command reads a temporary copy, which may also
+ * be migrated from an earlier version.
+ */
+export function openExistingDatabase(dataDir: string): Database {
+  const path = findDatabase(dataDir)
+  if (!isBackup(path)) return new Database(path, true)
+
+  const folder = mkdtempSync(join(tmpdir(), 'backup-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  const copy = join(folder, 'baizhou.sqlite')
+  copyFileSync(path, copy)
+  return new Database(copy)
+}
+
+function isBackup(path: string): boolean {
+  const file = new Sqlite(path, { readonly: true })
+  try {
+    return file.prepare('SELECT 1 FROM config WHERE key = ?').get(BACKUP_MARK) !== undefined
+  } catch {
+    return false // `Database` explains what is wrong with the file
+  } finally {
+    file.close()
+  }
+}

@@ -82,6 +82,12 @@ export function userSubject(context: Reader, id: number): string {
   return `${nameOf(context, id)}, ${phone ?? 'no phone number'}, ${facts}`
 }
 
+/** Id of a user, whom the operator may also name by phone number. */
+export const userIdOf = ({ db }: Reader, number: number): number =>
+  db.value('SELECT id FROM users WHERE id = ?', number) ??
+  db.value('SELECT id FROM users WHERE phone = ?', String(number)) ??
+  number
+
 /** An order or ticket, with the number that buyer and merchant know. */
 export function orderSubject(context: Reader, id: number): string {
   const order = context.db.get<{

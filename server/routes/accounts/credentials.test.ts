@@ -77,14 +77,16 @@ test.each([
 
 test('a phone number is changed by a code sent to the new one, unless another account has it', async () => {
   const { app, context, user, guest, codes, messages, clock } = await startServer()
-  const [me] = [user({ phone: OLD }), user({ phone: TAKEN })]
+  const [me] = [user({ phone: OLD, bound_email: 'anna@example.com' }), user({ phone: TAKEN })]
   const other = client(app, startSession(context, me.id))
   const send = (newPhone: string) => me.post('/open/mine/phone/send-code', { newPhone })
   const change = (newPhone: string, code: string) => me.post('/open/mine/phone/update', { newPhone, code })
 
   expect([(await send('12800000001')).code, (await send(OLD)).code]).toEqual([400, 460])
   expect(await send(TAKEN)).toMatchObject({ code: 0 }) // doesn't reveal that the number is taken
-  expect(await change(TAKEN, codes[0].code)).toMatchObject({ msg: '该手机号已绑定其他账号' })
+  expect(await change(TAKEN, codes[0].code)).toMatchObject({
+    msg: expect.stringContaining('该手机号已绑定其他账号'),
+  })
 
   await send(NEW)
   expect(await change(TAKEN, codes[1].code)).toMatchObject({ code: 400 })
@@ -96,7 +98,11 @@ test('a phone number is changed by a code sent to the new one, unless another ac
   // Other sessions end, since they may not be the owner's.
   expect(await other.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
-  expect(messages).toEqual([{ phone: OLD, text: expect.stringContaining('138****0002') }])
+  const text = expect.stringContaining('138****0002')
+  expect(messages).toEqual([
+    { phone: OLD, text },
+    { phone: 'anna@example.com', text },
+  ])
 
   clock.now += MINUTE_MS
   await guest.post('/open/auth/sendCode', { phone: NEW })
@@ -108,8 +114,8 @@ test.each([
   { card: null, shows: 'wang.wei@example.com' },
   { card: 'card@example.com', shows: 'card@example.com' },
 ])('after binding an e-mail address, a card with the address $card shows $shows', async ({ card, shows }) => {
-  const { user, codes } = await startServer()
-  const me = user({ email: card })
+  const { user, codes, messages } = await startServer()
+  const me = user({ email: card, bound_email: 'old@example.com' })
   const email = 'wang.wei@example.com'
   expect(await me.post('/open/mine/email/send-code', { email: 'wang wei@example.com' })).toMatchObject({
     code: 400,
@@ -120,4 +126,5 @@ test.each([
     400, 0,
   ])
   expect((await me.get('/open/mine/userinfo')).data).toMatchObject({ email, cardEmail: shows })
+  expect(messages).toEqual([{ phone: 'old@example.com', text: expect.stringContaining('已换绑邮箱') }])
 })

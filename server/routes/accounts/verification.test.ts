@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, MINUTE_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addFile, addMark } from '../../db/seed/insert'
 import { waitingApplications } from '../../services/accounts/applicants'
 import { ownApplications } from '../../services/accounts/applications'
@@ -41,14 +41,16 @@ async function startWithAnna() {
 }
 
 test('a rejected application shows its data and the reason, and can be submitted again', async () => {
-  const { context, anna, apply, open, state } = await startWithAnna()
+  const { context, clock, anna, apply, open, state } = await startWithAnna()
   const latestNotice = async () => (await anna.get('/open/message/system')).data[0]
   expect(await state()).toBe(0)
   expect((await apply()).code).toBe(0)
   expect(await state()).toBe(1)
   expect((await apply()).msg).toContain('审核中')
 
-  const [{ id }] = waitingApplications(context, 'http://localhost')
+  const [{ id, idcardFront }] = waitingApplications(context, 'http://localhost')
+  clock.now += 8 * HOUR_MS // the operator has many to review
+  expect(await open(String(idcardFront))).toBe(200)
   reviewApplication(context, id, '照片不清晰')
   expect(await state()).toBe(3)
   expect(await latestNotice()).toMatchObject({
@@ -169,7 +171,7 @@ test('a document can only be opened by its owner, with a URL that expires after 
   expect(await open(url)).toBe(200)
   expect(await open(`${url}x`)).toBe(404)
   clock.now += 11 * MINUTE_MS
-  expect(await open(url)).toBe(404)
+  expect(await open(url)).toBe(410)
 
   expect((await ben.get('/open/file/sign-url', { key })).code).toBe(460)
   const [{ id }] = (await anna.get('/open/renzheng/list')).data

@@ -295,7 +295,7 @@ test('a private file can only be opened by its owner, with a URL that expires af
   const { data: url } = await anna.get('/open/file/sign-url', { key })
   expect([await open(url), await open(`/files/${key}`)]).toEqual([200, 404])
   server.clock.now += 600_000
-  expect(await open(url)).toBe(404)
+  expect([await open(url), await open(`${url}x`)]).toEqual([410, 404]) // tells only the owner that it was right
 
   const { filesDir, tempDir } = server.context
   const forOthers = 0o077 // permissions of other users on this machine

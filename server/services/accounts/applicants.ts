@@ -1,8 +1,12 @@
+import { DAY_MS } from '#shared/durations'
 import { VERIFICATION } from '#shared/states'
 import { ROLES } from '#shared/verification'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { type Application, shownApplication } from './applications'
+
+/** How long the operator can open the photos after listing the applications. */
+const REVIEW_MS = DAY_MS
 
 interface Applicant extends Application {
   status: number
@@ -48,7 +52,7 @@ export function waitingApplications(
   return all
     .filter(({ applicant }) => applicant.status === VERIFICATION.inReview)
     .map(({ applicant, marks }) => ({
-      ...shownApplication(context, applicant, baseUrl),
+      ...shownApplication(context, applicant, { baseUrl, lifetimeMs: REVIEW_MS }),
       ...personOf(applicant),
       duplicates: all
         .filter((other) => other.applicant.user_id !== applicant.user_id)

@@ -9,7 +9,6 @@ import {
 } from '#shared/verification'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
-import { origin } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { settings } from '../../settings'
@@ -121,10 +120,10 @@ interface ShownApplication {
 export function shownApplication(
   context: Pick<Context, 'secret' | 'now'>,
   { id, kind, reason, data, created_at }: Application,
-  baseUrl = origin(),
+  link?: Parameters<typeof signedUrl>[2],
 ): ShownApplication {
   const facts = JSON.parse(data) as Record<string, string | number>
   for (const name of PHOTO_FIELDS)
-    if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), baseUrl)
+    if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), link)
   return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
 }

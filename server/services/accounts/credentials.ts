@@ -3,8 +3,11 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'
 import { sendNewCode, verifyCode } from './codes'
+import { inheritBlocks } from './closedNumbers'
+import { closeAccount, finishDeletion } from './deletion'
 import { type CurrentSession, endSessions } from './sessions'
-import { findUser, type UserRow } from './users'
+import { findUser, requireExistingUser, type UserRow } from './users'
+import { warnUser } from './warnings'
 
 export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
   return sendNewCode(context, 'password', phoneOf(context, me), ip, true)
@@ -42,8 +45,8 @@ export async function sendPhoneCode(context: Context, me: number, phone: string,
 }
 
 /**
- * Ends all other sessions and warns the old number, in case a thief is taking over the account. Only a valid
- * code reveals whether another account has the new number.
+ * Ends all other sessions and warns the user, in case a thief is taking over the account. Only a valid code reveals
+ * whether another account has the new number.
  */
 export async function changePhone(
   context: Context,
@@ -53,27 +56,57 @@ export async function changePhone(
   currentSession: CurrentSession,
 ): Promise<void> {
   const { db } = context
-  const { phone: old } = findUser(db, me)!
-  verifyCode(context, 'phone', phone, code, currentSession.ip, old === phone)
+  const before = findUser(db, me)!
+  verifyCode(context, 'phone', phone, code, currentSession.ip, before.phone === phone)
   if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
-    fail(460, '该手机号已绑定其他账号')
-  if (old === phone) return
+    fail(460, '该手机号已绑定其他账号。如不再使用那个账号，请用它登录，在「更多」中注销后再更换')
+  if (before.phone === phone) return
 
   db.transaction(() => {
     db.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
     endSessions(context, me, currentSession)
   })
-  if (old)
-    await warn(context, old, `您的柏舟集账号已换绑手机号${maskPhone(phone)}。如非本人操作，请立即联系我们。`)
+  await warnUser(context, before, `换绑手机号${maskPhone(phone)}`)
 }
 
-/** Failures are only logged, since the phone number is already changed. */
-async function warn({ sendText }: Context, phone: string, message: string): Promise<void> {
-  try {
-    await sendText(phone, message)
-  } catch (error) {
-    console.error('Could not send a text message:', error)
-  }
+/**
+ * For the operator: gives an account another phone number, or none, such as after a theft or if the number has a new
+ * holder. Nobody stays signed in, and the password is deleted, since it may be known to others. An unused account that
+ * has the number is deleted.
+ */
+export async function assignPhone(context: Context, userId: number, phone: string | null): Promise<void> {
+  const { db } = context
+  const unused = unusedAccountWith(context, userId, phone)
+  const before = requireExistingUser(db, userId)
+  db.transaction(() => {
+    if (unused) closeAccount(context, unused, false)
+    db.run('UPDATE users SET phone = ?, password = NULL WHERE id = ?', phone, userId)
+    if (unused && phone) inheritBlocks(context, userId, phone)
+    endSessions(context, userId)
+  })
+  await warnUser(context, before, phone ? `换绑手机号${maskPhone(phone)}` : '解绑手机号')
+  if (unused) await finishDeletion(context, unused)
+}
+
+/** Follows and favourites don't count: they are made within a minute, by users who wonder where their account is. */
+const IS_USED = `EXISTS(SELECT 1 FROM content WHERE user_id = u.id) OR EXISTS(SELECT 1 FROM comments WHERE user_id = u.id)
+  OR EXISTS(SELECT 1 FROM orders WHERE buyer_id = u.id) OR EXISTS(SELECT 1 FROM members WHERE user_id = u.id)
+  OR EXISTS(SELECT 1 FROM cards WHERE from_id = u.id) OR EXISTS(SELECT 1 FROM cards WHERE to_id = u.id)
+  OR EXISTS(SELECT 1 FROM applications WHERE user_id = u.id)`
+
+/** The unused account that has a number which `userId` should get, if any. Refuses a number of a used account. */
+export function unusedAccountWith(
+  { db }: Pick<Context, 'db'>,
+  userId: number,
+  phone: string | null,
+): number | undefined {
+  const other = db.get<{ id: number; isUsed: number }>(
+    `SELECT u.id, ${IS_USED} AS isUsed FROM users u WHERE u.phone = ? AND u.id <> ?`,
+    phone,
+    userId,
+  )
+  if (other?.isUsed) fail(409, `user ${other.id} has the number ${phone}, and has used the account`)
+  return other?.id
 }
 
 const maskPhone = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(-4)}`
@@ -83,10 +116,17 @@ export async function sendEmailCode(context: Context, email: string, ip: string)
   await sendNewCode(context, 'email', email, ip)
 }
 
-/** Also puts the email address on the user's business card if that has none. */
-export function bindEmail(context: Context, me: number, email: string, code: string, ip: string): void {
+/** Also puts the email address on the user's business card if that has none. A replaced address gets a warning. */
+export async function bindEmail(
+  context: Context,
+  me: number,
+  email: string,
+  code: string,
+  ip: string,
+): Promise<void> {
   const { db } = context
-  verifyCode(context, 'email', email, code, ip, findUser(db, me)!.bound_email === email)
+  const { bound_email } = findUser(db, me)!
+  verifyCode(context, 'email', email, code, ip, bound_email === email)
   db.run(
     "UPDATE users SET bound_email = :email, email = coalesce(nullif(email, ''), :email) WHERE id = :me",
     {
@@ -94,6 +134,7 @@ export function bindEmail(context: Context, me: number, email: string, code: str
       me,
     },
   )
+  if (bound_email !== email) await warnUser(context, { phone: null, bound_email }, '换绑邮箱')
 }
 
 const phoneOf = ({ db }: Context, me: number): string =>

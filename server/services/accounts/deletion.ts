@@ -11,7 +11,8 @@ import { notifyBuyerGone, notifySellerGone } from '../orders/notifyGuests'
 import { sha256 } from '../secrets'
 import { rememberNumber } from './closedNumbers'
 import { endSessions } from './sessions'
-import { DELETED_NAME } from './users'
+import { DELETED_NAME, requireExistingUser } from './users'
+import { warnUser } from './warnings'
 
 /** Records per batch. Other requests are answered between the batches. */
 const BATCH_SIZE = 50
@@ -26,18 +27,26 @@ export const accountDeletedBy = ({ db }: Context, token: string): number =>
   )
 
 /**
- * Deletes an account. With `keepContent`, its public content and its comments stay under a neutral name. The
- * profile and all sessions are deleted at once, the many other records in batches.
+ * Deletes an account, and warns its user. With `keepContent`, its public content and its comments stay under a neutral
+ * name. The profile and all sessions are deleted at once, the many other records in batches.
  */
 export async function deleteAccount(
   context: Context,
   userId: number,
   keepContent: boolean,
-  token: string,
+  token?: string,
 ): Promise<void> {
+  const before = requireExistingUser(context.db, userId)
+  closeAccount(context, userId, keepContent, token)
+  console.log(`Account ${userId} was deleted.`) // to be repeated after a restored backup
+  await Promise.all([warnUser(context, before, '注销'), finishDeletion(context, userId)])
+}
+
+/** The first step of a deletion. `finishDeletion` must follow. */
+export function closeAccount(context: Context, userId: number, keepContent: boolean, token?: string): void {
   const { db, now } = context
   db.transaction(() => {
-    db.insert('answered', { user_id: 0, request: deletionKey(token), answer: userId, at: now() })
+    if (token) db.insert('answered', { user_id: 0, request: deletionKey(token), answer: userId, at: now() })
     db.insert('departures', { user_id: userId, keeps_content: keepContent })
     endSessions(context, userId)
     rememberNumber(context, userId, keepContent)
@@ -55,7 +64,6 @@ export async function deleteAccount(
     notifySellerGone(context, userId, 'sellerGone', keepContent)
     notifyBuyerGone(context, userId)
   })
-  await finishDeletion(context, userId)
 }
 
 /** Background job: completes interrupted deletions. */

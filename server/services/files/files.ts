@@ -251,23 +251,26 @@ export async function pathOf({ filesDir, makeFile }: Context, key: string): Prom
   return existsSync(path) ? path : undefined
 }
 
-/** Signed URL: opens a private file for ten minutes. */
+/** Signed URL: opens a private file, by default for ten minutes. */
 export function signedUrl(
   { secret, now }: Pick<Context, 'secret' | 'now'>,
   key: string,
-  baseUrl = origin(),
+  { baseUrl = origin(), lifetimeMs = SIGNED_URL_TTL_MS } = {},
 ): string {
-  const expiresAt = now() + SIGNED_URL_TTL_MS
+  const expiresAt = now() + lifetimeMs
   return `${baseUrl}/files/${key}?e=${expiresAt}&s=${signature(secret, `${key}:${expiresAt}`)}`
 }
 
+/** Whether a URL was signed by this server. Refuses it if it has expired. */
 export function isSignatureValid(
   { secret, now }: Context,
   key: string,
   expiresAt: number,
   signed: string,
 ): boolean {
-  return expiresAt > now() && constantTimeEqual(signed, signature(secret, `${key}:${expiresAt}`))
+  const isSigned = constantTimeEqual(signed, signature(secret, `${key}:${expiresAt}`))
+  if (isSigned && expiresAt <= now()) throw new ApiError(410, '链接已过期，请重新获取', 410)
+  return isSigned
 }
 
 async function readHead(path: string): Promise<Buffer> {

@@ -1,0 +1,45 @@
+import { isPhone } from '#shared/contacts'
+import { assignPhone, unusedAccountWith } from '../services/accounts/credentials'
+import { copyUserData } from '../services/accounts/dataCopy'
+import { deleteAccount } from '../services/accounts/deletion'
+import { userIdOf, userSubject } from '../services/subjects'
+import { type Commands, parseId, recordCommand, refuseExtraArguments, UsageError } from './command'
+import { serverContextOf } from './moderation'
+
+/** What users may ask the operator for. */
+export const accounts: Commands = {
+  phone: {
+    usage: '12 13800000000 (or none)',
+    async run(context, [id, number, ...extraArgs]) {
+      const userId = userIdOf(context, parseId(id))
+      if (number !== 'none' && !isPhone(number ?? ''))
+        throw new UsageError('A phone number is missing, or "none".')
+      refuseExtraArguments(extraArgs)
+      const phone = number === 'none' ? null : number
+      const unused = unusedAccountWith(context, userId, phone)
+      const end = unused ? `, whose unused account ${unused} is deleted` : ''
+      const change = `of ${userSubject(context, userId)}: becomes ${number}${end}`
+      await context.confirm(change)
+      await assignPhone(serverContextOf(context), userId, phone)
+      return change
+    },
+  },
+
+  copy: {
+    usage: '12 FOLDER',
+    run(context, [id, folder, ...extraArgs]) {
+      const userId = userIdOf(context, parseId(id))
+      if (!folder) throw new UsageError('A folder is missing.')
+      refuseExtraArguments(extraArgs)
+      const subject = userSubject(context, userId)
+      copyUserData(serverContextOf(context), userId, folder)
+      return `of ${subject}: open ${folder}/index.html`
+    },
+  },
+
+  'delete account': recordCommand({
+    subject: userSubject,
+    work: (context, id) => deleteAccount(serverContextOf(context), id, false),
+    findId: userIdOf,
+  }),
+}
