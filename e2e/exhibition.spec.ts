@@ -88,6 +88,28 @@ test('a refused booth booking shows the reason and keeps the entered data', asyn
   await expectToast(page, '预定成功')
 })
 
+test('a booking for dates that have changed is refused, and the form shows the new ones', async ({
+  browser,
+  server,
+}) => {
+  const showing = (showtime: string) => JSON.stringify({ shows: { showtime } })
+  const id = addExhibition(server, { data: showing('2026-02-05至2026-02-07') })
+  const page = await phoneOf(browser, server)
+  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await page.getByRole('button', { name: '门票预订' }).tap()
+  const sheet = page.getByRole('dialog', { name: '门票预订' })
+  await fillVisitor(sheet.getByRole('group', { name: '观展人1' }), '林小舟')
+  await expect(sheet.getByText('展会时间：2026-02-05至2026-02-07')).toBeVisible()
+
+  const newDates = '2026-11-05至2026-11-07'
+  server.context.db.run('UPDATE content SET data = ? WHERE id = ?', showing(newDates), id)
+  await sheet.getByRole('button', { name: '立即提交' }).tap()
+  await expectToast(page, `时间已改为${newDates}，请确认后重新提交`)
+  await expect(sheet.getByText(`展会时间：${newDates}`)).toBeVisible()
+  await sheet.getByRole('button', { name: '立即提交' }).tap()
+  await expectToast(page, '预订成功')
+})
+
 test('the title and the focused field of a booking form stay visible above the keyboard', async ({
   browser,
   server,

@@ -563,11 +563,11 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;
-CREATE INDEX orders_b ON orders(buyer_id, kind);
+CREATE INDEX orders_b ON orders(buyer_id, kind, created_at);
 CREATE INDEX orders_buyer_gone ON orders(buyer_id) WHERE buyer_gone = 1;
 CREATE INDEX orders_c ON orders(content_id, kind);
 CREATE INDEX orders_guests ON orders(content_id, buyer_id, id) WHERE kind = 'signup';
-CREATE INDEX orders_s ON orders(seller_id, kind);
+CREATE INDEX orders_s ON orders(seller_id, kind, created_at);
 CREATE INDEX orders_travelling ON orders(returns_at) WHERE kind = 'product' AND status = 'open';
 CREATE INDEX orders_unpaid ON orders(created_at) WHERE status = 'unpaid';
 CREATE TRIGGER orders_added AFTER INSERT ON orders WHEN new.status IN('open', 'used', 'done', 'refunding') BEGIN

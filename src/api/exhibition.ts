@@ -80,15 +80,17 @@ export const exhibitionApi = {
   markVisited: (lordid: Id, state: 0 | 1) =>
     http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
-  bookTicket: (lordid: Id, visitors: TicketVisitor[], clientId: string) =>
+  /** `showtime`: the dates that the user has seen. The server refuses the booking if they have changed. */
+  bookTicket: (lordid: Id, visitors: TicketVisitor[], showtime: string, clientId: string) =>
     http.post<null>('/open/exhibition/book/ticket', {
       lordid,
       visitors: JSON.stringify(visitors),
+      showtime,
       clientId,
     }),
 
-  bookBooth: (lordid: Id, form: BoothForm, clientId: string) =>
-    http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
+  bookBooth: (lordid: Id, form: BoothForm, showtime: string, clientId: string) =>
+    http.post<null>('/open/exhibition/book/booth', { lordid, ...form, showtime, clientId }),
 
   /** Whether the booking with this `clientId` has reached the server. */
   hasBooked: async (kind: 'ticket' | 'booth', clientId: string) =>

@@ -43,6 +43,11 @@ export interface BookingRecord extends Contact {
   zhanType?: string
   zhanMianJi?: string
   addTime: string
+  /** When and where the event takes place. */
+  eventTime: string
+  place: string
+  /** Price in yuan. That of a booth is agreed outside the app. */
+  fee: number
   statusName: string
   visitors?: Contact[]
   gongyingshangId: Id

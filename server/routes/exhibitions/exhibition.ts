@@ -1,5 +1,5 @@
 import type { Routes } from '../../context'
-import { fields, id, json } from '../../http/input'
+import { fields, id, json, text } from '../../http/input'
 import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewerId } from '../../http/login'
 import { hasArrived, idempotent } from '../../http/idempotency'
@@ -24,12 +24,14 @@ export const exhibitionRoutes: Routes = (app, context) => {
   app.post('/open/exhibition/book/ticket', perMinute(30), (request) => {
     const me = requireUser(request)
     return idempotent(context, request, () =>
-      bookTickets(context, me, id(request, 'lordid'), json(request, 'visitors')),
+      bookTickets(context, me, id(request, 'lordid'), json(request, 'visitors'), text(request, 'showtime')),
     )
   })
 
   app.post('/open/exhibition/book/booth', perMinute(30), (request) => {
     const me = requireUser(request)
-    return idempotent(context, request, () => bookBooth(context, me, id(request, 'lordid'), fields(request)))
+    return idempotent(context, request, () =>
+      bookBooth(context, me, id(request, 'lordid'), fields(request), text(request, 'showtime')),
+    )
   })
 }

@@ -5,7 +5,7 @@ import { addContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
 import { checkInTicket } from '../../services/orders/tickets'
-import { startServer } from '../../testing'
+import { startServer, type TestUser } from '../../testing'
 
 const ID_CARD = '310101199003074514'
 const visitor = (lxrname: string) => ({
@@ -131,6 +131,50 @@ test('a running exhibition admits its guests while its organiser saves a wrong s
   expect(await checkIn(first)).toBe('')
   clock.now += DAY_MS
   expect((await save('2026-03-12至2026-03-14')).msg).toBe('')
+})
+
+test('tickets and booths are only booked for the dates that the visitor has seen, and show the present ones', async () => {
+  const { context, buyer, lordid } = await startFair()
+  const showtime = '2026-11-05至2026-11-07'
+  const [start_at, end_at] = ['2026-11-05T00:00:00+08:00', '2026-11-07T23:59:59+08:00'].map(Date.parse)
+  const data = JSON.stringify({ shows: { showtime } })
+  context.db.run(
+    "UPDATE content SET start_at = ?, end_at = ?, data = ?, place = '二号馆' WHERE id = ?",
+    ...[start_at, end_at, data, lordid],
+  )
+  const forms = {
+    ticket: { visitors: [visitor('林小舟')] },
+    booth: { ...visitor('林小舟'), zhantype: '标准展位', zhanmianji: '9' },
+  }
+  for (const [kind, form] of Object.entries(forms)) {
+    const book = async (shown: string) =>
+      (await buyer.postJson(`/open/exhibition/book/${kind}`, { lordid, ...form, showtime: shown })).msg
+    expect(await book('2026-03-12至2026-03-14')).toBe(`时间已改为${showtime}，请确认后重新提交`)
+    expect(await book(showtime)).toBe('')
+    const typeId = kind === 'ticket' ? 2 : 1
+    const [{ id }] = (await buyer.get('/open/mine/book/list', { typeId })).data.list
+    expect((await buyer.get('/open/mine/book/detail', { bookId: id })).data).toMatchObject({
+      ...{ statusName: '已预定', eventTime: showtime, place: '二号馆', fee: 0 },
+    })
+  }
+})
+
+test('after an exhibition its organiser reads who came, and a cancelled one takes no reviews', async () => {
+  const { context, clock, organiser, buyer, lordid, start_at, first, checkIn } = await startFair()
+  clock.now = start_at + 9 * HOUR_MS
+  await checkIn(first)
+  clock.now = start_at + 3 * DAY_MS
+  const booked = async (who: TestUser, path: string) => (await who.get(path, { typeId: 2 })).data.list
+  const sold = await booked(organiser, '/open/qiyehao/orders/book')
+  expect(sold.map(({ statusName }: { statusName: string }) => statusName)).toEqual(['已验票', '未验票'])
+
+  await takeDownContent(context, lordid)
+  const [{ id, canReview }] = await booked(buyer, '/open/mine/book/list')
+  const review = { bookId: id, score: 5, content: '很好' }
+  expect([canReview, (await buyer.post('/open/mine/book/review', review)).msg]).toEqual([
+    false,
+    '展会已取消，无法评价',
+  ])
 })
 
 test('an update splits bookings by visitor, and leaves past exhibitions out of the wallet', async () => {

@@ -16,6 +16,7 @@ import { type ContentRow, firstPicture, visibleContent } from '../content/conten
 import { KIND } from '../content/kinds'
 import { noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
+import { refuseChangedTime } from '../orders/changedOffers'
 import { orderNumber } from '../orders/number'
 import { requireExistingSeller } from '../orders/seller'
 import { factsOf } from './detail'
@@ -23,13 +24,22 @@ import { factsOf } from './detail'
 /** Phone numbers are never cut to a length: a part of one may be another person's number. */
 const LIMITS = { ...BOOKING_LIMITS, lxrphone: Infinity }
 
-/** Books one ticket for each visitor. Each has an order of its own, so that it can be returned alone. */
-export function bookTickets(context: Context, me: number, id: number, sent: unknown): void {
+/**
+ * Books one ticket for each visitor. Each has an order of its own, so that it can be returned alone. `shownDates`: the
+ * dates that the buyer saw, or "".
+ */
+export function bookTickets(
+  context: Context,
+  me: number,
+  id: number,
+  sent: unknown,
+  shownDates: string,
+): void {
   const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one, LIMITS))
   if (!visitors.length) fail(400, '请填写观展人信息')
   refuseInvalid(ticketError(visitors))
 
-  const exhibition = bookableExhibition(context, me, id)
+  const exhibition = bookableExhibition(context, me, id, shownDates)
   const unit = toFen(Number(factsOf(exhibition).feemenpiao)) || 0
   const people = visitors.map(storedVisitor)
   context.db.transaction(() => {
@@ -52,12 +62,12 @@ export function bookTickets(context: Context, me: number, id: number, sent: unkn
   for (const side of new Set([me, exhibition.user_id])) context.pushFrame(side, { type: 'order' })
 }
 
-export function bookBooth(context: Context, me: number, id: number, sent: unknown): void {
+export function bookBooth(context: Context, me: number, id: number, sent: unknown, shownDates: string): void {
   const form = readForm(emptyBoothForm(), sent, LIMITS)
   refuseInvalid(boothError(form))
 
   const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
-  const exhibition = bookableExhibition(context, me, id)
+  const exhibition = bookableExhibition(context, me, id, shownDates)
   context.db.transaction(() => {
     const booking = addBooking(context, me, exhibition, { kind: 'booth', unit: 0, contact })
     notifyOrganiser(context, me, exhibition, { ids: [booking], what: '展位', isEssential: true }) // its price is agreed later
@@ -69,12 +79,13 @@ function refuseInvalid(error: FieldError | undefined): void {
   if (error) fail(400, error.text)
 }
 
-function bookableExhibition(context: Context, me: number, id: number): ContentRow {
+function bookableExhibition(context: Context, me: number, id: number, shownDates: string): ContentRow {
   const exhibition = visibleContent(context, me, id)
   if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
   const { end_at } = exhibition
   if (end_at !== null && end_at < context.now()) fail(409, '展会已结束，无法预订')
   requireExistingSeller(context, exhibition.user_id)
+  refuseChangedTime(shownDates, factsOf(exhibition).showtime ?? '')
   return exhibition
 }
 

@@ -10,12 +10,14 @@ import { PRODUCTS } from '../content/kinds'
 import type { VisaFacts } from '../products/facts'
 import { type ProductKind, productType } from '../products/lists'
 import { callOffReason } from './calledOff'
+import { placeOf, timeOf } from './knownEvents'
 import {
   bookingStatus,
   bookingType,
   buyerStatus,
   LISTED_ORDERS,
   type ListedOrder,
+  NEWEST_FIRST,
   productOrder,
   statusOfNumber,
 } from './records'
@@ -30,7 +32,7 @@ export function boughtOrders(context: Context, me: number, type: number, status:
   return selectPage(
     context.db,
     `${LISTED_ORDERS} WHERE o.buyer_id = :me AND o.kind = 'product' AND o.buyer_hid = 0
-       AND c.kind = :kind AND :status IN('', o.status) ORDER BY o.id DESC`,
+       AND c.kind = :kind AND :status IN('', o.status) ${NEWEST_FIRST}`,
     { me, kind: PRODUCTS[type - 1] ?? 0, status: statusOfNumber('buyer', status) },
     paging,
     (order: ListedOrder) => boughtOrder(order, context.now()),
@@ -54,7 +56,7 @@ const boughtOrder = (order: ListedOrder, now: number) => ({
   skuName: order.sku_name ?? '',
   skuFee: toYuan(order.unit),
   gongyingshangId: order.seller_id,
-  canReview: canReview(order) && !order.calledOff,
+  canReview: canReview(order),
   /** A refund can also be requested after the usual deadline, which ends shortly before the departure. */
   canRefundLate: isRefundable(order, now) && (hasLateRefund(order, now) || order.calledOff !== null),
   /** The seller has refused the latest refund request. */
@@ -115,10 +117,10 @@ const BOOKINGS: OrderRow['kind'][] = ['booth', 'ticket']
 export function bookings(context: Context, me: number, type: number, paging: Paging) {
   return selectPage(
     context.db,
-    `${LISTED_ORDERS} WHERE o.buyer_id = :me AND o.kind = :kind AND o.buyer_hid = 0 ORDER BY o.id DESC`,
+    `${LISTED_ORDERS} WHERE o.buyer_id = :me AND o.kind = :kind AND o.buyer_hid = 0 ${NEWEST_FIRST}`,
     { me, kind: BOOKINGS[type - 1] ?? '' },
     paging,
-    booking,
+    (order: ListedOrder) => booking(order, context.now()),
   )
 }
 
@@ -128,7 +130,7 @@ const withMaskedNumber = <Person extends { cardNo?: string }>(person: Person): P
   cardNo: maskCardNo(person.cardNo),
 })
 
-const booking = ({ contact, ...order }: ListedOrder) => ({
+const booking = ({ contact, ...order }: ListedOrder, now: number) => ({
   ...withMaskedNumber(JSON.parse(contact)),
   id: order.id,
   typeId: bookingType(order.kind),
@@ -136,7 +138,11 @@ const booking = ({ contact, ...order }: ListedOrder) => ({
   lordId: order.content_id,
   lordImg: mediaUrls(order.imgs),
   addTime: timeText(order.created_at),
-  statusName: bookingStatus(order),
+  statusName: bookingStatus(order, now),
+  /** When and where the event takes place, as its guests know it. */
+  eventTime: timeOf({ ...order, kind: order.content_kind }),
+  place: placeOf(order),
+  fee: toYuan(order.total),
   gongyingshangId: order.seller_id,
   canReview: canReview(order),
 })
@@ -146,7 +152,7 @@ export function bookingDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either', [...BOOKINGS, 'signup'])
   const row = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
   const people = JSON.parse(row.people) as (BookedVisitor | ActivityRegistrant)[]
-  return { ...booking(row), visitors: people.map(visitorOf).map(withMaskedNumber) }
+  return { ...booking(row, context.now()), visitors: people.map(visitorOf).map(withMaskedNumber) }
 }
 
 interface BookedVisitor {
@@ -160,7 +166,7 @@ interface BookedVisitor {
 
 /** Sign-ups for activities store other field names, and fewer fields. */
 const visitorOf = (person: BookedVisitor | ActivityRegistrant): BookedVisitor =>
-  'certNo' in person
+  'name' in person
     ? {
         comName: '',
         lxrName: person.name,

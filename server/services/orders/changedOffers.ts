@@ -10,8 +10,8 @@ export function refuseChangedPrice(shown: number | undefined, fen: number): void
 }
 
 /**
- * Refuses an order if the tour's dates or the activity's start have changed since the app showed them.
- * `shown` is "" if the app didn't send it.
+ * Refuses an order if the dates of the tour or exhibition, or the activity's start, have changed since the app showed
+ * them. `shown` is "" if the app didn't send it.
  */
 export function refuseChangedTime(shown: string, time: string): void {
   if (shown && time && shown !== time) fail(409, `时间已改为${time}，请确认后重新提交`)

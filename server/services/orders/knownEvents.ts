@@ -41,7 +41,12 @@ export function rememberKnown({ db, now }: Pick<Context, 'db' | 'now'>, row: Con
 }
 
 /** The displayed time. Exhibitions last whole days. */
-export function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
+export function timeOf({
+  kind,
+  start_at,
+  end_at,
+  zone,
+}: Pick<ContentRow, 'kind' | 'start_at' | 'end_at' | 'zone'>): string {
   const [start, end] = [start_at, end_at].map((ms) => timeText(ms, zone))
   return kind === KIND.activity
     ? periodTime(start.slice(0, 16), end.slice(0, 16))
@@ -51,4 +56,5 @@ export function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
         .join('至')
 }
 
-export const placeOf = ({ place, address }: ContentRow): string => place || address || ''
+export const placeOf = ({ place, address }: Pick<ContentRow, 'place' | 'address'>): string =>
+  place || address || ''

@@ -13,7 +13,10 @@ export interface ListedOrder extends OrderRow {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
+  end_at: number | null
   zone: TimeZone
+  place: string | null
+  address: string | null
   eventDeletedAt: number | null
   /** A tour or visa service only: why it won't be provided, although it was ordered. */
   calledOff: CallOffReason | null
@@ -23,12 +26,16 @@ export interface ListedOrder extends OrderRow {
   reviewed: number
 }
 
-export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.zone, c.deleted_at AS eventDeletedAt,
+export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.end_at, c.zone, c.place, c.address,
+    c.deleted_at AS eventDeletedAt,
     ${CALLED_OFF} AS calledOff,
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
     END AS reviewed
   FROM orders o CROSS JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id`
+
+/** Newest first. Orders that an update has split have higher ids than newer ones. */
+export const NEWEST_FIRST = 'ORDER BY o.created_at DESC, o.id DESC'
 
 const STATUS_NAMES: Record<OrderStatus, string> = {
   unpaid: '待支付',
@@ -108,9 +115,14 @@ const BOOKING_STATUS_NAMES: Partial<Record<OrderStatus, string>> = {
   cancelled: '已失效',
 }
 
-/** Status of a booth, ticket or sign-up. */
-export const bookingStatus = ({
-  status,
-  eventDeletedAt,
-}: Pick<ListedOrder, 'status' | 'eventDeletedAt'>): string =>
-  BOOKING_STATUS_NAMES[status] ?? (eventDeletedAt === null ? '已预定' : '已取消')
+/** Status of a booth, ticket or sign-up. Tickets for exhibitions stay open: `used_at` shows that their holders came. */
+export function bookingStatus(
+  { kind, status, used_at, eventDeletedAt, end_at }: Omit<ListedOrder, 'contact'>,
+  now: number,
+): string {
+  const name = used_at === null ? BOOKING_STATUS_NAMES[status] : '已验票'
+  if (name) return name
+  if (eventDeletedAt !== null) return '已取消'
+  if ((end_at ?? Infinity) > now) return '已预定'
+  return kind === 'booth' ? '已结束' : '未验票'
+}

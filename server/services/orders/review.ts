@@ -20,11 +20,18 @@ export interface NewReview {
 const isPaid = ({ kind, status }: Pick<OrderRow, 'kind' | 'status'>): boolean =>
   status !== 'unpaid' && status !== 'cancelled' && (kind === 'product' || status !== 'refunded')
 
-type Reviewed = Pick<ListedOrder, 'kind' | 'status' | 'reviewed' | 'buyer_id' | 'seller_id'>
+type Reviewed = Pick<
+  ListedOrder,
+  'kind' | 'status' | 'reviewed' | 'buyer_id' | 'seller_id' | 'calledOff' | 'eventDeletedAt'
+>
+
+const isCancelled = ({ kind, calledOff, eventDeletedAt }: Reviewed): boolean =>
+  kind === 'product' ? calledOff !== null : eventDeletedAt !== null
 
 const isOwn = ({ buyer_id, seller_id }: Reviewed): boolean => buyer_id === seller_id
 
-export const canReview = (order: Reviewed): boolean => isPaid(order) && !order.reviewed && !isOwn(order)
+export const canReview = (order: Reviewed): boolean =>
+  isPaid(order) && !isCancelled(order) && !order.reviewed && !isOwn(order)
 
 /** Publishes the buyer's review of an order or booking. */
 export function reviewOrder(
@@ -39,6 +46,7 @@ export function reviewOrder(
   const order = db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
   const { kind, content_id } = order
   if (!isPaid(order)) fail(409, '该订单未完成支付，无法评价')
+  if (isCancelled(order)) fail(409, `${kind === 'product' ? '服务' : '展会'}已取消，无法评价`)
   if (isOwn(order)) fail(460, '不能评价自己发布的内容')
   if (order.reviewed) fail(409, kind === 'product' ? '您已评价过该订单' : '您已评价过该展会')
 

@@ -13,6 +13,7 @@ import {
   bookingStatus,
   LISTED_ORDERS,
   type ListedOrder,
+  NEWEST_FIRST,
   productOrder,
   sellerStatus,
   statusOfNumber,
@@ -26,7 +27,7 @@ export function soldOrders(context: Context, me: number, type: number, status: s
   return selectPage(
     context.db,
     `${LISTED_ORDERS} WHERE o.seller_id = :me AND o.kind = 'product' AND o.seller_hid = 0
-       AND (:kind = 0 OR c.kind = :kind) AND :status IN('', o.status) ORDER BY o.id DESC`,
+       AND (:kind = 0 OR c.kind = :kind) AND :status IN('', o.status) ${NEWEST_FIRST}`,
     { me, kind: PRODUCTS[type - 1] ?? 0, status: statusOfNumber('seller', status) },
     paging,
     soldOrder,
@@ -100,7 +101,7 @@ const WITH_BUYER = LISTED_ORDERS.replace(
 export function soldBookings(context: Context, me: number, type: number, paging: Paging) {
   return selectPage(
     context.db,
-    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = :kind ORDER BY o.id DESC`,
+    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = :kind ${NEWEST_FIRST}`,
     { me, kind: type === BOOKING_TYPE.ticket ? 'ticket' : 'booth' },
     paging,
     ({ contact, ...order }: WithBuyer) => {
@@ -118,7 +119,7 @@ export function soldBookings(context: Context, me: number, type: number, paging:
         userId: order.buyer_id,
         nickname: order.nickname ?? DELETED_NAME,
         visitorName: lxrName,
-        statusName: bookingStatus(order),
+        statusName: bookingStatus(order, context.now()),
         comname: comName,
         zhantype: zhanType,
         zhanmianji: zhanMianJi,
@@ -137,7 +138,7 @@ const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
 export function soldSignUps(context: Context, me: number, paging: Paging) {
   return selectPage(
     context.db,
-    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = 'signup' ORDER BY o.id DESC`,
+    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = 'signup' ${NEWEST_FIRST}`,
     { me },
     paging,
     (order: WithBuyer) => {

@@ -39,6 +39,8 @@ export interface OrderRow {
   refund_until: number | null
   /** 1: cancelled since it wasn't paid in time, or was called off. The payment may still arrive. */
   expired: number
+  /** Latest check-in of a ticket for an exhibition. */
+  used_at: number | null
 }
 
 interface Transition {

@@ -47,6 +47,10 @@ export function ticketState(ticket: Ticket): TicketState {
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 
+/** A pass that was used today, and admits its holder again on a later day. */
+export const isValidLater = ({ isPass, usedUntil, endAt }: Ticket): boolean =>
+  Boolean(isPass && usedUntil && usedUntil < (endAt ?? 0))
+
 export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open'
 
 /** Sorts tickets like the server: usable ones first, soonest on top; then the others, latest on top. */

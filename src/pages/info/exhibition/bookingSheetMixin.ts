@@ -2,6 +2,7 @@ import { defineComponent, type PropType } from 'vue'
 import { exhibitionApi, type ExhibitionFacts } from '@/api/exhibition'
 import { pageUrl } from '@/platform/navigation'
 import { BOOKING_LIMITS, ID_TYPES } from '#shared/booking'
+import type { FieldError } from '#shared/fieldErrors'
 import { keepOrderDraft, type OrderDraft } from '@/utils/form/orderDraft'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { openPage } from '@/utils/page/open'
@@ -29,10 +30,18 @@ export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<strin
     emits: {
       'update:visible': (_visible: boolean) => true,
       contact: () => true,
+      /** The server has refused the booking. The exhibition may have other dates. */
+      refused: () => true,
     },
 
     data() {
       return { ID_TYPES, BOOKING_LIMITS, orderDraft: undefined as OrderDraft | undefined }
+    },
+
+    computed: {
+      showtime(): string {
+        return this.exhibition.show.showtime ?? ''
+      },
     },
 
     watch: {
@@ -52,6 +61,17 @@ export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<strin
           hasArrived: (clientId) => exhibitionApi.hasBooked(kind, clientId),
           show: this.openBookings,
         })
+      },
+
+      async sendBooking(
+        error: FieldError | undefined,
+        send: (clientId: string) => Promise<void>,
+      ): Promise<void> {
+        try {
+          await this.sendForm(`book-${kind}`, error, send, { rethrow: true })
+        } catch {
+          this.$emit('refused')
+        }
       },
 
       openBookings(): void {

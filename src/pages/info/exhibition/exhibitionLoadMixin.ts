@@ -64,10 +64,11 @@ export const exhibitionLoadMixin = defineComponent({
     void this.initPage()
   },
 
-  /** Reloads after an error, a login or a logout: access and likes depend on the user. */
+  /** Reloads on return: dates and place may have changed, and access and likes depend on the user. */
   onShow() {
-    const isOutdated = this.authorLoaded && (this.detailState || this._viewerId !== currentUserId())
-    if (this.lordid > 0 && isOutdated) void this.loadDetail()
+    if (this.lordid <= 0 || !this.authorLoaded) return
+    if (this.detailState || this._viewerId !== currentUserId()) void this.loadDetail()
+    else void this.refreshDetail()
   },
 
   methods: {
@@ -91,11 +92,27 @@ export const exhibitionLoadMixin = defineComponent({
       try {
         const { data } = await exhibitionApi.getDetail(this.lordid, this.isPreview, { silent: true })
         this._showReply(data)
+        if (!this.detailState) recordView(this.lordid, ContentType.exhibition, this.isPreview)
       } catch (error) {
         logger.error('加载展会详情失败', error)
         this.applyDetailError(error)
       }
       this.authorLoaded = true
+    },
+
+    /**
+     * Revalidation: updates the shown exhibition, except the user's marks, which are current. Failures are ignored,
+     * unless the exhibition is gone.
+     */
+    async refreshDetail(): Promise<void> {
+      const viewer = this._viewerId
+      try {
+        const { data } = await exhibitionApi.getDetail(this.lordid, this.isPreview, { silent: true })
+        if (viewer === this._viewerId) this._showReply(data && { ...data, ...marksOf(this.detail) })
+      } catch (error) {
+        logger.log('展会详情刷新失败', error)
+        this.showIfGone(error)
+      }
     },
 
     _showReply(record: ExhibitionRecord | null): void {
@@ -113,7 +130,6 @@ export const exhibitionLoadMixin = defineComponent({
       const { blocked, type, desc } = checkVisibility(record, { isPreview: this.isPreview })
       if (blocked) return this.setDetailState(type, { desc })
 
-      recordView(this.lordid, ContentType.exhibition, this.isPreview)
       this._showRecord(record)
     },
 
@@ -141,3 +157,8 @@ export const exhibitionLoadMixin = defineComponent({
     },
   },
 })
+
+function marksOf(detail: ExhibitionRecord): ExhibitionRecord {
+  const { isLike, laud, isCollect, lick, isGoend, goend, isFollow } = detail
+  return { isLike, laud, isCollect, lick, isGoend, goend, isFollow }
+}
