@@ -12,6 +12,7 @@ import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
 import { sendQueuedFrames } from './services/outbox'
 import { removeAllLeftovers } from './services/leftovers'
+import { maskOldNumbers } from './services/orders/maskOldNumbers'
 import { redactBuyers } from './services/orders/redactBuyers'
 import { processDueOrders } from './services/orders/dueOrders'
 
@@ -67,9 +68,10 @@ function resumeDeletions(context: Context): Promise<void> {
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 
-/** Deletes what is no longer needed: old events, forgotten uploads, and smaller copies beyond their limit. */
+/** Deletes what is no longer needed: old events, document numbers, forgotten uploads, and smaller copies beyond their limit. */
 function cleanUp(context: Context): Promise<void> {
   return deleteOldEvents(context)
+    .then(() => maskOldNumbers(context))
     .then(() => removeForgottenFiles(context))
     .then(() => limitCache(context))
     .catch(logUnlessClosed(context, 'Old data could not be deleted:'))

@@ -71,6 +71,13 @@ CREATE TABLE closed_numbers(
 );
 CREATE INDEX closed_numbers_h ON closed_numbers(hash);
 
+CREATE TABLE closed_sellers(
+  user_id INTEGER PRIMARY KEY REFERENCES users,
+  phone TEXT,
+  company TEXT,
+  credit_code TEXT
+);
+
 CREATE TABLE codes(                    -- SMS and e-mail codes, wrong guesses, failed logins, QR logins
   id INTEGER PRIMARY KEY,
   purpose TEXT NOT NULL,
@@ -560,6 +567,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   ticket_hid INT NOT NULL DEFAULT 0,
   revived_at INT,
   refund_until INT,
+  masked INT NOT NULL DEFAULT 0,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;
@@ -569,7 +577,10 @@ CREATE INDEX orders_c ON orders(content_id, kind);
 CREATE INDEX orders_guests ON orders(content_id, buyer_id, id) WHERE kind = 'signup';
 CREATE INDEX orders_s ON orders(seller_id, kind, created_at);
 CREATE INDEX orders_travelling ON orders(returns_at) WHERE kind = 'product' AND status = 'open';
+CREATE INDEX orders_unmasked ON orders(id) WHERE masked = 0;
 CREATE INDEX orders_unpaid ON orders(created_at) WHERE status = 'unpaid';
+CREATE INDEX orders_visas ON orders(ifnull(changed_at, created_at))
+  WHERE kind = 'product' AND status = 'open' AND returns_at IS NULL;
 CREATE TRIGGER orders_added AFTER INSERT ON orders WHEN new.status IN('open', 'used', 'done', 'refunding') BEGIN
   UPDATE content SET sold = sold + new.qty WHERE id = new.content_id;
 END;
@@ -581,6 +592,11 @@ CREATE TRIGGER orders_dated AFTER INSERT ON orders WHEN new.kind = 'product' BEG
   UPDATE orders SET (leaves_at, returns_at, travel) =
     (SELECT start_at, end_at, data ->> 'groupchuxingtime' FROM content WHERE id = new.content_id)
   WHERE id = new.id;
+END;
+CREATE TRIGGER orders_settled AFTER UPDATE OF status ON orders
+  WHEN new.status NOT IN('open', 'refunding') AND EXISTS(SELECT 1 FROM closed_sellers WHERE user_id = new.seller_id) BEGIN
+  DELETE FROM closed_sellers WHERE user_id = new.seller_id AND NOT EXISTS(SELECT 1 FROM orders
+    WHERE seller_id = new.seller_id AND kind = 'product' AND status IN('open', 'refunding'));
 END;
 
 CREATE TABLE outdated_words(           -- full-text indexes whose entries up to this id have the format of an older version

@@ -5,8 +5,12 @@ export interface UnusedPurchases {
   tours: number
   visas: number
   tickets: number
+  /** Also free tickets, and those for other guests. */
+  allTickets: number
   /** People who have booked what the user offers. */
   customers: number
+  /** Paid orders for what the user offers that are neither done nor refunded. */
+  unsettledSales: number
 }
 
 /** "/open/auth". Includes paths to which the login pages post themselves. */

@@ -7,11 +7,12 @@ import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
 import { userIdForLoginCode, signIn, signInByPassword } from '../../services/accounts/accounts'
+import { countUnsettledSales } from '../../services/accounts/closedSellers'
 import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountDeletedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
 import { isUsernameTaken, updateLastSeen } from '../../services/accounts/users'
-import { countUsablePaidTickets } from '../../services/orders/tickets'
+import { countUsableTickets } from '../../services/orders/tickets'
 import { KIND } from '../../services/content/kinds'
 import { sha256 } from '../../services/secrets'
 import { countBookedPeople } from '../../services/orders/bookedPeople'
@@ -68,16 +69,19 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   /**
-   * Counts the paid orders and tickets for which nobody can request a refund after the account is deleted, and the
-   * people who have booked what the user offers.
+   * What is lost with the account: paid orders and tickets for which nobody can request a refund afterwards, all tickets
+   * in the wallet, and the people who have booked what the user offers.
    */
   app.get('/open/auth/paidAhead', (request) => {
     const me = requireUser(request)
+    const tickets = countUsableTickets(context, me)
     return {
       tours: countPaidOrders(context, me, KIND.groupTour),
       visas: countPaidOrders(context, me, KIND.visa),
-      tickets: countUsablePaidTickets(context, me),
+      tickets: tickets.paid,
+      allTickets: tickets.all,
       customers: countBookedPeople(context, me),
+      unsettledSales: countUnsettledSales(context, me),
     }
   })
 

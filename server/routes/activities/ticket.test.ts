@@ -432,6 +432,7 @@ test('an organiser with notices turned off is still notified of refunds for paid
     const { host, buyer, first } = await teaParty({ price })
     const paid = async () => (await buyer.get('/open/auth/paidAhead')).data.tickets
     expect(await paid()).toBe(price ? 2 : 0)
+    expect((await buyer.get('/open/auth/paidAhead')).data.allTickets).toBe(2)
     await buyer.post('/open/mine/ticket/refund', { id: first })
     expect(await paid()).toBe(price ? 1 : 0)
     await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })

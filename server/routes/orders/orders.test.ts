@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
+import { maskCardNo } from '#shared/cardNumbers'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addFile, fileKey } from '../../db/seed/insert'
 import { queueFrame } from '../../services/outbox'
 import { KIND, type Kind } from '../../services/content/kinds'
+import { orderDetail } from '../../services/orders/bought'
 import { processDueOrders } from '../../services/orders/dueOrders'
 import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
+import { maskOldNumbers } from '../../services/orders/maskOldNumbers'
 import { openOrders } from '../../services/orders/openOrders'
 import { applyTransition } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
@@ -633,6 +636,80 @@ test('buyer and seller read whom to pay, until when, and by which number', async
   }
   expect((await seller.get('/open/qiyehao/products/booked', { productId: id })).data).toBe(2)
   expect((await seller.get('/open/auth/paidAhead')).data.customers).toBe(2)
+})
+
+test('an order for a visa service ends half a year after its payment, for good', async () => {
+  const { context, clock, user } = await startServer()
+  const [seller, buyer] = [user(), user()]
+  const id = addContent(context, { kind: KIND.visa, user_id: seller.id, title: '德国商务签' })
+  const skuid = context.db.insert('skus', { content_id: id, name: '加急', price: 9990, stock: 9 })
+  const form = { productid: id, skuid, rennum: 1, yudingname: '林小舟', yudingphone: '13800000001' }
+  const { orderId } = (
+    await buyer.postJson('/open/durad/pro/order/create', { ...form, chuxingrenList: [traveler] })
+  ).data
+  payOrder(context, orderId)
+  const afterDays = (days: number) => {
+    clock.now += days * DAY_MS
+    processDueOrders(context)
+    return orderDetail(context, buyer.id, orderId)
+  }
+  const newest = ({ id: userId }: TestUser) =>
+    context.db.value('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', userId)
+  expect(afterDays(181).statusName).toBe('待出行')
+  expect(afterDays(2).statusName).toBe('已完成')
+  for (const who of [buyer, seller]) expect(newest(who)).toContain('付款已满半年')
+
+  await takeDownContent(context, id)
+  expect(newest(buyer)).toContain('付款已满半年')
+  expect(afterDays(1)).toMatchObject({ statusName: '已完成', isCalledOff: false, canRefundLate: false })
+})
+
+test('30 days after the end of an order, the numbers of documents in it are masked', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { order } = await startShop(server)
+  const { orderId } = (await order(user())).data
+  payOrder(context, orderId)
+  const passport = 'E12345678'
+  context.db.run("UPDATE orders SET people = replace(people, 'E1', ?)", passport)
+  const stored = () => context.db.value<string>('SELECT people FROM orders WHERE id = ?', orderId)!
+  const before = stored()
+  expect(before).toContain(passport)
+  for (const days of [13, 29]) {
+    clock.now += days * DAY_MS
+    processDueOrders(context)
+    await maskOldNumbers(context)
+    expect(stored()).toBe(before)
+  }
+  clock.now += 2 * DAY_MS
+  await maskOldNumbers(context)
+  expect(stored()).toBe(before.replace(passport, maskCardNo(passport)))
+})
+
+test('the operator can reach a merchant who has left, until the last paid order is refunded', async () => {
+  const server = await startServer()
+  const { context, user } = server
+  const { seller, order } = await startShop(server)
+  const [first, second] = [user(), user()]
+  const paid = [(await order(first)).data.orderId, (await order(second)).data.orderId]
+  for (const id of paid) payOrder(context, id)
+  const application = { companyName: '一苇会展', creditCode: '91310000MA1FL0000X', licenseImg: 'a.jpg' }
+  context.db.insert('applications', {
+    ...{ user_id: seller.id, kind: 'qy', status: 2, data: application, created_at: 1 },
+  })
+  const phone = '13800000009'
+  context.db.run('UPDATE users SET phone = ? WHERE id = ?', phone, seller.id)
+  expect((await seller.get('/open/auth/paidAhead')).data.unsettledSales).toBe(2)
+
+  await seller.postJson('/open/auth/deleteAccount', { keepContent: false })
+  const merchants = () => openOrders(context).map(({ merchant }) => merchant)
+  const contact = `已注销用户 (${seller.id}) ${phone} 一苇会展 91310000MA1FL0000X`
+  expect(merchants()).toEqual([contact, contact])
+  for (const id of paid) {
+    expect(context.db.value('SELECT count(*) FROM closed_sellers')).toBe(1)
+    applyTransition(context, id, 'refund')
+  }
+  expect(context.db.value('SELECT count(*) FROM closed_sellers')).toBe(0)
 })
 
 test('the list of open orders contains unpaid and paid ones, but no finished ones', async () => {

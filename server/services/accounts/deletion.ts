@@ -10,6 +10,7 @@ import { redactBuyers } from '../orders/redactBuyers'
 import { notifyBuyerGone, notifySellerGone } from '../orders/notifyGuests'
 import { sha256 } from '../secrets'
 import { rememberNumber } from './closedNumbers'
+import { rememberSeller } from './closedSellers'
 import { endSessions } from './sessions'
 import { DELETED_NAME, requireExistingUser } from './users'
 import { warnUser } from './warnings'
@@ -50,6 +51,7 @@ export function closeAccount(context: Context, userId: number, keepContent: bool
     db.insert('departures', { user_id: userId, keeps_content: keepContent })
     endSessions(context, userId)
     rememberNumber(context, userId, keepContent)
+    rememberSeller(context, userId)
     for (const table of ['answered', 'applications']) db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run(
       `UPDATE users SET nickname = ?, deleted_at = ?, phone = NULL, password = NULL, bound_email = NULL, email = NULL,

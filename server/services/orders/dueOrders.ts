@@ -1,6 +1,7 @@
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { fail } from '../../http/reply'
 import { settings } from '../../settings'
+import { KIND } from '../content/kinds'
 import { CALLED_OFF, callOffReason } from './calledOff'
 import { cancelMissedActivities } from './notifyGuests'
 import { type TransitionContext, applyTransition } from './transitions'
@@ -8,12 +9,16 @@ import { type TransitionContext, applyTransition } from './transitions'
 /** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */
 const BATCH_SIZE = 50
 
+/** How long after the payment an order for a visa service ends: half a year, as its notices say. */
+const VISA_PERIOD_MS = 182 * DAY_MS
+
 /** Demo orders don't change by themselves: the next server start shifts their dates. */
 const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
 /**
- * Cancels activities that are offline at their start and orders that were not paid in time, and marks orders as done when the tour's last day is over. If the tour
- * was called off, they stay open until they are refunded.
+ * Cancels activities that are offline at their start and orders that were not paid in time, and marks orders as done when
+ * the tour's last day is over, or half a year after a visa service was paid. If the tour or service was called off, they
+ * stay open until they are refunded.
  */
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
@@ -29,6 +34,11 @@ export function processDueOrders(context: TransitionContext): void {
       AND o.${NOT_DEMO} LIMIT ${BATCH_SIZE}`
   for (const { id, isUnsettled } of db.all<{ id: number; isUnsettled: number }>(travelled, now() - DAY_MS))
     applyTransition(context, id, isUnsettled ? 'finishWaitlisted' : 'finish')
+
+  const visas = `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
+    WHERE o.kind = 'product' AND o.status = 'open' AND o.returns_at IS NULL AND ifnull(o.changed_at, o.created_at) <= ?
+      AND c.kind = ${KIND.visa} AND ${CALLED_OFF} IS NULL AND o.${NOT_DEMO} LIMIT ${BATCH_SIZE}`
+  for (const id of db.column(visas, now() - VISA_PERIOD_MS)) applyTransition(context, id, 'finishVisa')
 }
 
 /**

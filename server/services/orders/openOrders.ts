@@ -18,14 +18,15 @@ type OpenOrder = Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status' | 'cr
 
 /**
  * Tour and visa orders for the operator: refund requests without an answer, the longest waiting first, then unpaid,
- * paid and recently expired ones, newest first. Number, booker and merchant identify a payment.
+ * paid and recently expired ones, newest first. Number, booker and merchant identify a payment. Merchants who have
+ * deleted their account are listed with their phone number and verified company.
  */
 export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
   db
     .all<OpenOrder>(
       `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.refused_at, o.contact,
-         u.nickname || ' (' || u.id || ')' AS merchant
-       FROM orders o JOIN users u ON u.id = o.seller_id
+         concat_ws(' ', u.nickname, '(' || u.id || ')', gone.phone, gone.company, gone.credit_code) AS merchant
+       FROM orders o JOIN users u ON u.id = o.seller_id LEFT JOIN closed_sellers gone ON gone.user_id = u.id
        WHERE o.kind = 'product' AND (o.status IN('unpaid', 'open', 'refunding')
          OR o.status = 'cancelled' AND o.expired = 1 AND o.changed_at > :expiredSince
          OR o.status = 'done' AND o.refused_at IS NOT NULL AND o.changed_at > :refusedSince)

@@ -81,12 +81,12 @@ export const listTickets = (
     (ticket: TicketRow) => ticketItem(ticket, now()),
   )
 
-/** Only activities: a ticket for an exhibition is free or paid at the entrance. */
-export const countUsablePaidTickets = ({ db, now }: Context, me: number): number =>
-  db.all(`${TICKETS} AND o.kind = 'signup' AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_UNUSABLE}`, {
-    me,
-    now: now(),
-  }).length
+/** `paid`: those for activities with a fee. A ticket for an exhibition is free or paid at the entrance. */
+export function countUsableTickets({ db, now }: Context, me: number): { all: number; paid: number } {
+  const usable = `${TICKETS} AND o.buyer_id = :me AND NOT ${IS_UNUSABLE}`
+  const tickets = db.all<TicketRow>(usable, { me, now: now() })
+  return { all: tickets.length, paid: tickets.filter(({ kind, total }) => kind === 'signup' && total).length }
+}
 
 function ticketItem(ticket: TicketRow, now: number) {
   return {

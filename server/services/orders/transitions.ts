@@ -104,6 +104,15 @@ export const TRANSITIONS = {
     refusal: '订单不在待出行状态',
     buyerNotice: '行程已结束，但订单中有人一直在补位。如未成行，可在订单中申请退款',
   },
+  /** A visa service has no dates: its order ends some time after the payment. */
+  finishVisa: {
+    of: 'product',
+    from: 'open',
+    to: 'done',
+    refusal: '订单不在待出行状态',
+    buyerNotice: '付款已满半年，订单已自动完成。如签证服务尚未完成，请联系商家或客服',
+    sellerNotice: '买家付款已满半年，订单已自动完成',
+  },
   askRefund: {
     of: 'product',
     from: ['open', 'done'],

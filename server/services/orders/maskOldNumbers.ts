@@ -1,0 +1,51 @@
+import { setImmediate } from 'node:timers/promises'
+import { KEPT_NUMBERS_DAYS, maskCardNo } from '#shared/cardNumbers'
+import { DAY_MS } from '#shared/durations'
+import type { Context } from '../../context'
+import { KNOWN_EVENTS } from './knownEvents'
+
+/** Number of orders per batch. Other requests are answered between the batches. */
+const BATCH_SIZE = 50
+
+/** SQL expression: when the order "o" for the content "c" has ended, or will end. */
+const END = `iif(o.status IN('done', 'cancelled', 'refunded'), ifnull(o.changed_at, o.created_at),
+  min(ifnull(iif(o.kind = 'product', o.returns_at, c.end_at), 9e15), ifnull(c.deleted_at, 9e15)))`
+
+/** Fields of travellers, visitors, participants and contacts. */
+const NUMBER_FIELDS = ['cardNo', 'certNo']
+
+interface StoredOrder {
+  id: number
+  people: string
+  contact: string
+}
+
+/**
+ * Privacy: masks the numbers of identity documents in the database, once merchants and organisers no longer need them
+ * for the journey or the entrance.
+ */
+export async function maskOldNumbers({ db, now }: Pick<Context, 'db' | 'now'>): Promise<void> {
+  const endedBefore = now() - KEPT_NUMBERS_DAYS * DAY_MS
+  const batchAfter = (id: number): StoredOrder[] =>
+    db.all<StoredOrder>(
+      `SELECT o.id, o.people, o.contact FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
+       WHERE o.masked = 0 AND o.id > :id AND ${END} < :endedBefore ORDER BY o.id LIMIT ${BATCH_SIZE}`,
+      { id, endedBefore },
+    )
+  for (let batch = batchAfter(0); batch.length; batch = batchAfter(batch.at(-1)!.id)) {
+    db.transaction(() => {
+      for (const { id, people, contact } of batch)
+        db.run(
+          'UPDATE orders SET masked = 1, people = ?, contact = ? WHERE id = ?',
+          ...[people, contact].map(withMaskedNumbers),
+          id,
+        )
+    })
+    await setImmediate()
+  }
+}
+
+const withMaskedNumbers = (json: string): string =>
+  JSON.stringify(JSON.parse(json), (name, value) =>
+    NUMBER_FIELDS.includes(name) && typeof value === 'string' ? maskCardNo(value) : value,
+  )
