@@ -568,6 +568,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   revived_at INT,
   refund_until INT,
   masked INT NOT NULL DEFAULT 0,
+  suspended INT NOT NULL DEFAULT 0,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

@@ -312,9 +312,35 @@ test('a restored guest gets back the tickets that still have places, and reads w
   restoreUser(context, buyer.id)
 
   const states = context.db.column('SELECT status FROM orders WHERE buyer_id = ? ORDER BY id', buyer.id)
-  expect(states).toEqual(['open', 'refunded'])
+  expect(states).toEqual(['open', 'cancelled'])
   const notices = context.db.column<string>('SELECT content FROM notices WHERE user_id = ?', buyer.id)
   expect(notices.join()).toMatch(/票券重新有效.*票券无法恢复/)
+})
+
+test('a blocked guest loses the tickets and the group chat for good, also after a suspension', async () => {
+  const { context, host, buyer, activityId } = await teaParty({ price: 8000, data: { maxPeople: 2 } })
+  const { db } = context
+  const chat_id = db.insert('chats', {
+    kind: 'group',
+    owner_id: host.id,
+    content_id: activityId,
+    created_at: 1,
+  })
+  db.insert('members', { chat_id, user_id: buyer.id, role: 3, joined_at: 1 })
+  suspendUser(context, buyer.id)
+  restoreUser(context, buyer.id)
+  expect(db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
+
+  await host.post('/open/mine/blacklist/add', { blockedUserId: buyer.id })
+  suspendUser(context, buyer.id)
+  restoreUser(context, buyer.id)
+  expect(db.column('SELECT status FROM orders')).toEqual(['cancelled', 'cancelled'])
+  expect(db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(0)
+  expect(db.value('SELECT left_at IS NOT NULL FROM members')).toBe(1)
+  const newest = (userId: number) =>
+    db.value('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', userId)
+  expect(newest(host.id)).toBe('《手冲茶会》有1人被您拉黑，票券已失效，如已收款请退还¥80')
+  expect(newest(buyer.id)).toContain('主办方已取消您的票券')
 })
 
 test('a past activity with participants cannot be moved', async () => {

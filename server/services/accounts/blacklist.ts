@@ -2,7 +2,9 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
+import { quitGroup } from '../chats/groupMembers'
 import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
+import { voidTickets } from '../orders/tickets'
 import { requireExistingUser, visibleField, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
@@ -32,7 +34,10 @@ const blacklistEntry = (user: BlockedUser) => ({
     .join(' '),
 })
 
-/** Blocks a user, and ends following in both directions. Idempotent. */
+/**
+ * Blocks a user, and ends following in both directions. Their tickets for coming events of the blocker are void, and they
+ * leave the group chats of these events. Idempotent.
+ */
 export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
   requireExistingUser(context.db, userId)
@@ -44,7 +49,12 @@ export function block(context: Context, me: number, userId: number): void {
     ])
       if (hasMark(context, one, 'follow', other)) unfollow(context, one, other)
   })
+  while (voidTickets(context, userId, 'voidBlocked', me));
+  for (const group of context.db.column(GROUPS_OF_GUEST, { me, userId })) quitGroup(context, userId, group)
 }
+
+const GROUPS_OF_GUEST = `SELECT g.id FROM chats g JOIN members m ON m.chat_id = g.id JOIN content c ON c.id = g.content_id
+  WHERE m.user_id = :userId AND m.left_at IS NULL AND c.user_id = :me`
 
 export function unblock(context: Context, me: number, entryId: number): void {
   const blocked = context.db.value<number>(

@@ -54,7 +54,7 @@ const TICKETS = `
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
 
-/** A ticket is only cancelled if its holder's account is deleted or suspended, so no holder sees that state. */
+/** A ticket is cancelled if its holder is suspended, or blocked by the organiser. The app shows it by `deleted`. */
 const STATUS_CODES: Record<TicketRow['status'], number> = {
   ...TICKET_STATE,
   cancelled: TICKET_STATE.refunded,
@@ -110,7 +110,7 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   isPass: ticket.kind === 'ticket',
   /** Until when a pass counts as used: it admits again on the next day. */
   usedUntil: usedUntil(ticket),
-  deleted: ticket.deleted_at !== null,
+  deleted: ticket.deleted_at !== null || ticket.status === 'cancelled',
   moved: (ticket.refund_until ?? 0) > now,
   paid: ticket.total > 0,
   startAt: ticket.start_at,
@@ -161,33 +161,35 @@ export function hideTicket(context: Context, me: number, no: string): void {
 }
 
 /**
- * Cancels a batch of a deleted or suspended account's tickets for events that aren't over. Returns whether there may be
- * more.
+ * Cancels a batch of a deleted, suspended or blocked account's tickets for events that aren't over. Returns whether there
+ * may be more. `organiser`: only for this user's events.
  */
 export function voidTickets(
   context: Context,
   userId: number,
-  transition: 'voidTicket' | 'voidSuspended' = 'voidTicket',
+  transition: 'voidTicket' | 'voidSuspended' | 'voidBlocked' = 'voidTicket',
+  organiser: number | null = null,
 ): boolean {
   const ids = context.db.column<number>(
     `SELECT o.id FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
      WHERE o.buyer_id = :userId AND o.kind IN('signup', 'ticket') AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
-     LIMIT ${BATCH_SIZE}`,
-    { userId, now: context.now() },
+       AND o.seller_id = ifnull(:organiser, o.seller_id) LIMIT ${BATCH_SIZE}`,
+    { userId, organiser, now: context.now() },
   )
   context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, transition)))
   return ids.length === BATCH_SIZE
 }
 
-/** The event of the cancelled ticket "o" is ahead, and has a place for one more guest. */
+/** The event of the cancelled ticket "o" is ahead and has a place for one more guest, whom its organiser hasn't blocked. */
 const CAN_BE_RESTORED = `c.deleted_at IS NULL AND ifnull(c.end_at, :now) >= :now
-  AND (o.kind = 'ticket' OR ifnull(nullif(CAST(c.data ->> 'maxPeople' AS INT), 0), 9e15) > c.sold)`
+  AND (o.kind = 'ticket' OR ifnull(nullif(CAST(c.data ->> 'maxPeople' AS INT), 0), 9e15) > c.sold)
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = o.seller_id AND target_id = o.buyer_id)`
 
 /** A suspended guest is restored: tickets for events that still have places are valid again. Notices name the others. */
 export function restoreTickets(context: Context, userId: number): void {
   const { db, now } = context
   const voided = db.column<number>(
-    `SELECT id FROM orders WHERE buyer_id = ? AND kind IN('signup', 'ticket') AND status = 'cancelled' ORDER BY id`,
+    `SELECT id FROM orders WHERE buyer_id = ? AND kind IN('signup', 'ticket') AND suspended = 1 ORDER BY id`,
     userId,
   )
   const canBeRestored = `SELECT 1 FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id

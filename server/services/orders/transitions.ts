@@ -168,6 +168,15 @@ export const TRANSITIONS = {
     refusal: '该票券已使用或已退款',
     refundNotice: '有1人的账号被停用，票券已失效',
   },
+  /** The organiser has blocked the ticket's holder. */
+  voidBlocked: {
+    of: TICKETS,
+    from: 'open',
+    to: 'cancelled',
+    refusal: '该票券已使用或已退款',
+    buyerNotice: '主办方已取消您的票券。如已付费，请联系客服退款',
+    refundNotice: '有1人被您拉黑，票券已失效',
+  },
   /** The holder is restored, and the event still has a place. */
   restoreTicket: {
     of: TICKETS,
@@ -177,13 +186,13 @@ export const TRANSITIONS = {
     buyerNotice: '您的账号已恢复，票券重新有效',
     sellerNotice: '有1人的账号已恢复，票券重新有效',
   },
-  /** The holder is restored too late. Another status than before, so that the next restoration skips the ticket. */
+  /** The holder is restored, but the event is full or over, or its organiser has blocked them. */
   refuseRestored: {
     of: TICKETS,
     from: 'cancelled',
-    to: 'refunded',
+    to: 'cancelled',
     refusal: '该票券未失效',
-    buyerNotice: '您的账号已恢复，但名额已满或已结束，票券无法恢复。如已付费，请联系主办方退款',
+    buyerNotice: '您的账号已恢复，但名额已满、已结束或主办方已取消，票券无法恢复。如已付费，请联系主办方退款',
   },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
@@ -210,7 +219,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
   const { db, now, pushFrame } = context
   const { of, from, to, refusal, buyerNotice, sellerNotice, refundNotice }: Transition = TRANSITIONS[name]
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
-  const { buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
+  const { kind, buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
     const changed = db.run(
       `UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind IN (SELECT value FROM json_each(:of))
@@ -230,6 +239,8 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
       )
     if (to === 'cancelled' || to === 'refunded') fillFreeSeats(context, order.content_id)
     if (name === 'expire' || name === 'callOff') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
+    if (kind !== 'product')
+      db.run('UPDATE orders SET suspended = ? WHERE id = ?', Number(name === 'voidSuspended'), id)
     // Who has asked in time can ask again after a refusal.
     if (name === 'askRefund')
       db.run('UPDATE orders SET aftersale = 1, refused_at = NULL, refund_until = ? WHERE id = ?', ANYTIME, id)
