@@ -51,3 +51,18 @@ test('a revalidation waits for the running load, and then reloads all pages', as
   await vi.waitFor(() => expect(shown()).toEqual([{ id: 5 }, { id: 2 }]))
   expect(requestedPages).toEqual([0, 1, 0, 1])
 })
+
+test('in a rush of changes, each reply is shown, and only one more request follows', async () => {
+  const [first, second] = [deferredReply<ListPage<Row>>(), deferredReply<ListPage<Row>>()]
+  const { loader, shown, requestedPages } = startList({ rows: [], hasMore: false }, first.reply, second.reply)
+  await loader.load()
+  const changes = [loader.revalidate(), loader.revalidate(), loader.revalidate()]
+  first.give(page(1))
+  await changes[0]
+  expect(shown()).toEqual([{ id: 1 }])
+
+  second.give(page(2, 1))
+  await Promise.all(changes)
+  expect(shown()).toEqual([{ id: 2 }, { id: 1 }])
+  expect(requestedPages).toHaveLength(3)
+})

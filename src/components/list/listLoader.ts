@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { withInlineErrors } from '@/utils/request'
+import { coalesced } from '@/utils/request/coalesced'
 import { showFailure } from '@/utils/request/showFailure'
 import { mergePages } from './mergePages'
 
@@ -65,6 +66,9 @@ export class ListLoader {
   private isRevalidationDue = false
   /** Changes since the latest request was sent. Its reply may be older, so they are applied to it as well. */
   private changes: ListChange[] = []
+
+  /** Reloads what is shown. A running load goes first, and a failure changes nothing. */
+  readonly revalidate = coalesced(() => this.reloadShown())
 
   constructor(private readonly list: LoadedList) {}
 
@@ -152,26 +156,6 @@ export class ListLoader {
     this.list.page = Math.max(first, Math.min(this.list.page - 1, first + fullPages))
   }
 
-  /** Reloads what is shown. A running load goes first, and a failure changes nothing. */
-  async revalidate(): Promise<void> {
-    const { list } = this
-    const isEmpty = !this.rows().length
-    if (isEmpty && list.loading) return
-    if (isEmpty && (list.listFailed || !this.hasStarted)) return this.load(true)
-
-    this.isRevalidationDue = true
-    if (list.loading) return
-
-    const request = this.beginRequest()
-    const visibleRange = isEmpty ? undefined : list.visibleListRange()
-    try {
-      await (visibleRange ? list.reloadVisible(request, ...visibleRange) : this.reloadAll(request))
-    } catch (error) {
-      logger.warn('[list] 刷新列表失败', error)
-    }
-    if (request === this.latestRequest) this.isRevalidationDue = false
-  }
-
   /** Reloads the visible pages and the first one, to which a row that was just used may have moved. */
   async reloadVisible(request: number, top: number, end: number): Promise<void> {
     const { list, pageSize: size } = this
@@ -221,6 +205,25 @@ export class ListLoader {
   setRows(rows: unknown[]): void {
     for (const change of this.changes) change(rows)
     this.list.storeListRows(rows)
+  }
+
+  private async reloadShown(): Promise<void> {
+    const { list } = this
+    const isEmpty = !this.rows().length
+    if (isEmpty && list.loading) return
+    if (isEmpty && (list.listFailed || !this.hasStarted)) return this.load(true)
+
+    this.isRevalidationDue = true
+    if (list.loading) return
+
+    const request = this.beginRequest()
+    const visibleRange = isEmpty ? undefined : list.visibleListRange()
+    try {
+      await (visibleRange ? list.reloadVisible(request, ...visibleRange) : this.reloadAll(request))
+    } catch (error) {
+      logger.warn('[list] 刷新列表失败', error)
+    }
+    if (request === this.latestRequest) this.isRevalidationDue = false
   }
 
   private async reloadAll(request: number): Promise<void> {

@@ -6,6 +6,7 @@ import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
 import { isLoggedIn, localDataOwner } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { quietly } from '@/utils/request'
+import { coalesced } from '@/utils/request/coalesced'
 import { storedTickets, ticketsKey } from './ticketStore'
 import { toTicket } from './toTicket'
 import { isOpen, sortTickets, type Ticket } from './ticket'
@@ -17,8 +18,8 @@ const MAX_TICKETS = 60
 /** The server's maximum page size. */
 const REFRESH_PAGE_SIZE = 20
 
-/** Combines events that arrive together: an organiser gets one for each sign-up. */
-const DEBOUNCE_MS = 1000
+/** Throttle: an organiser gets an event for each sign-up. */
+const THROTTLE_MS = 1000
 
 export const TICKETS_PER_PAGE = 10
 
@@ -89,9 +90,12 @@ async function loadOpenTickets(): Promise<TicketRecord[]> {
 /** Refreshes the tickets now, after a reconnect, and after news, such as that an activity was moved. */
 export function startTicketSync(): void {
   let timer: ReturnType<typeof setTimeout> | undefined
+  const fetchOnce = coalesced(fetchTickets)
   const refresh = (): void => {
-    clearTimeout(timer)
-    timer = setTimeout(fetchTickets, DEBOUNCE_MS)
+    timer ??= setTimeout(() => {
+      timer = undefined
+      void fetchOnce()
+    }, THROTTLE_MS)
   }
   events.on('bz:order-changed', refresh)
   networkState.subscribeReconnect(refresh)

@@ -11,6 +11,7 @@ import { recordView } from '@/utils/marks/recordView'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import { ApiError } from '@/utils/request'
+import { coalesced } from '@/utils/request/coalesced'
 import { ACTIVITY_STATE } from '#shared/states'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
 import { viewerLocationMixin } from './viewerLocationMixin'
@@ -35,9 +36,9 @@ export const activityLoadMixin = defineComponent({
   },
 
   created() {
-    const refresh = () => this.detail && !this.detailState && this.refreshDetail()
+    const refresh = async () => this.detail && !this.detailState && this.refreshDetail()
     onUnmount(this, refreshWhenStale(this, refresh))
-    onUnmount(this, events.on('bz:order-changed', refresh)) // places may have been taken or cancelled
+    onUnmount(this, events.on('bz:order-changed', coalesced(refresh))) // places may have been taken or cancelled
   },
 
   onLoad({ id, preview, offline }) {

@@ -3,6 +3,7 @@ import { authApi } from '@/api/auth'
 import * as events from '@/platform/events'
 import { isLoggedIn } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
+import { coalesced } from '@/utils/request/coalesced'
 import { MINUTE_MS } from '#shared/durations'
 
 /** Throttle: events come in bursts, and one refresh covers them all. */
@@ -12,7 +13,7 @@ const HEARTBEAT_MS = MINUTE_MS
 interface CentreHost {
   offlineBlocked: boolean
   /** Reloads without a loading indicator. */
-  refreshQuietly(): unknown
+  refreshQuietly(): Promise<unknown>
 }
 
 /** Live updates of the message tab while it is shown, and a heartbeat that keeps the user online. */
@@ -22,6 +23,7 @@ export const centreUpdatesMixin = defineComponent({
       _refreshTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       _heartbeatTimer: undefined as ReturnType<typeof setInterval> | undefined,
       _stopListening: [] as (() => void)[],
+      _refreshOnce: coalesced(() => (this as unknown as CentreHost).refreshQuietly()),
     }
   },
 
@@ -52,7 +54,7 @@ export const centreUpdatesMixin = defineComponent({
         this._refreshTimer = undefined
         const host = this as unknown as CentreHost
         const isOffline = networkState.isDeviceOffline() || networkState.hasRecentRequestFail()
-        if (!host.offlineBlocked && isLoggedIn() && !isOffline) void host.refreshQuietly()
+        if (!host.offlineBlocked && isLoggedIn() && !isOffline) void this._refreshOnce()
       }, THROTTLE_MS)
     },
 
