@@ -1,6 +1,6 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { fixtureURL } from './fixtureUrl.ts'
-import { centreOf, drag, hold } from './support/touch.ts'
+import { centreOf, drag, hold, startTouchEmulation } from './support/touch.ts'
 
 test.use({ baseURL: fixtureURL })
 
@@ -96,19 +96,6 @@ test('swiping past the last picture leads to the first one, and back', async ({ 
   await drag(page, { x: 60, y: from.y }, { x: 320, y: from.y })
   await expect(page.getByRole('status')).toContainText('picture 2')
 })
-
-/** The touch emulation loads when a mouse first moves over the app. */
-async function startTouchEmulation(page: Page): Promise<void> {
-  await page.evaluate(() =>
-    addEventListener('touchstart', () => (document.title = 'emulated'), { once: true }),
-  )
-  await expect
-    .poll(async () => {
-      await page.mouse.click(2, 2)
-      return page.title()
-    })
-    .toBe('emulated')
-}
 
 test('dragging with a mouse works as with a finger, and does not click', async ({ page }) => {
   await startTouchEmulation(page)

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
 
 interface Point {
   x: number
@@ -89,4 +89,17 @@ export async function hold(
   if (up) await finger.move({ x: from.x, y: from.y - up })
   await change?.waitFor()
   await finger.lift()
+}
+
+/** The touch emulation loads when a mouse first moves over the app. */
+export async function startTouchEmulation(page: Page): Promise<void> {
+  await page.evaluate(() =>
+    addEventListener('touchstart', () => (document.title = 'emulated'), { once: true }),
+  )
+  await expect
+    .poll(async () => {
+      await page.mouse.click(2, 2)
+      return page.title()
+    })
+    .toBe('emulated')
 }

@@ -6,7 +6,7 @@ let isInstalled = false
 
 /**
  * Overscroll guard: stops a finger from dragging the whole page where nothing scrolls, or past the end of a
- * scroll area. The click after such a drag is dropped.
+ * scroll area. The click after such a drag is dropped. A mouse may drag anywhere, because it selects text.
  */
 export function installOverscrollGuard(): void {
   if (isInstalled) return
@@ -28,7 +28,7 @@ export function installOverscrollGuard(): void {
     'touchmove',
     (event) => {
       const handlesTouches = (event.target as Element).closest('[data-takes-touches]')
-      if (event.touches.length > 1 || handlesTouches) return
+      if (event.touches.length > 1 || handlesTouches || event.isMouse) return
 
       const position = positionOf(event.touches[0])
       const step = position.y - last.y

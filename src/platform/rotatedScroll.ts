@@ -1,3 +1,4 @@
+import { scrollableParent } from './scrollableParent'
 import { touchAxis } from './touchAxis'
 
 /** Share of the velocity that is left after each ms of momentum scrolling. */
@@ -25,7 +26,7 @@ export function enableRotatedScroll(
   let velocity = 0
   let frame = 0
   let axis: 'x' | 'y' | '' = ''
-  let area: HTMLElement | null = null
+  let area: Element | null = null
 
   const pointOf = ({ touches: [touch] }: TouchEvent): Point => toPagePoint(touch!.clientX, touch!.clientY)
 
@@ -64,7 +65,7 @@ export function enableRotatedScroll(
     start = null
   }
 
-  const startMomentum = (element: HTMLElement, along: 'x' | 'y', initialVelocity: number): void => {
+  const startMomentum = (element: Element, along: 'x' | 'y', initialVelocity: number): void => {
     let before = performance.now()
     let speed = initialVelocity
     const step = (now: number): void => {
@@ -102,18 +103,6 @@ export function enableRotatedScroll(
 const isSlider = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === 'range'
 
-function scroll(area: HTMLElement | null, axis: 'x' | 'y', px: number): void {
+function scroll(area: Element | null, axis: 'x' | 'y', px: number): void {
   area?.scrollBy({ [axis === 'x' ? 'left' : 'top']: px, behavior: 'instant' })
-}
-
-function scrollableParent(inner: Element, axis: 'x' | 'y', page: HTMLElement): HTMLElement | null {
-  for (let element: Element | null = inner; element && element !== page; element = element.parentElement) {
-    const { overflowX, overflowY } = getComputedStyle(element)
-    const [overflow, overflowPx] =
-      axis === 'x'
-        ? [overflowX, element.scrollWidth - element.clientWidth]
-        : [overflowY, element.scrollHeight - element.clientHeight]
-    if (/auto|scroll/.test(overflow) && overflowPx > 0) return element as HTMLElement
-  }
-  return null
 }

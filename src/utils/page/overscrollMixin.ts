@@ -3,7 +3,7 @@ import { scrollContainerOf } from '@/platform/scrollContainer'
 
 /**
  * Prevents overscroll: a drag past the end of a list doesn't move the whole page. Bind the handlers to
- * `touchstart` and `touchmove` of the list or an element around it.
+ * `touchstart` and `touchmove` of the list or an element around it. A mouse may drag anywhere, because it selects text.
  */
 export const overscrollMixin = defineComponent({
   data() {
@@ -23,7 +23,7 @@ export const overscrollMixin = defineComponent({
 
     overscrollTouchMove(event: TouchEvent): void {
       const touch = event.touches[0]
-      if (!touch) return
+      if (!touch || event.isMouse) return
 
       const step = touch.clientY - (this._osLastY ?? touch.clientY)
       const isSideways = Math.abs(touch.clientX - this._osLastX) > Math.abs(step)
