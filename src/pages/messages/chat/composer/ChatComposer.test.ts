@@ -5,6 +5,7 @@ import ChatComposer from './ChatComposer.vue'
 
 test.each([
   { key: 'Enter', press: { keyCode: 13 }, sent: 1 },
+  { key: 'Shift+Enter', press: { keyCode: 13, shiftKey: true }, sent: 0 },
   { key: 'Enter during an IME composition', press: { keyCode: 229, isComposing: true }, sent: 0 },
   { key: 'Enter that ends an IME composition in Safari', press: { keyCode: 229 }, sent: 0 },
 ])('$key sends $sent messages', async ({ press, sent }) => {
