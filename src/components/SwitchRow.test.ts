@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
 import { PlatformError } from '@/platform/errors'
 import { deferredReply } from '@/testing/fakeServer'
+import { networkState } from '@/utils/offline/networkState'
 import SwitchRow from './SwitchRow.vue'
 
 let server: { isOn: boolean; replies: Promise<unknown>[] }
@@ -62,6 +63,20 @@ test.each([
   await flushPromises()
   expect([isOn(), row.attributes('aria-busy')]).toEqual([known.shown, String(known.stored === undefined)])
   expect(dialogs.toast).toHaveBeenCalledTimes(known.toasts)
+})
+
+test('without a network, the switch keeps its last known state, and loads again after a reconnect', async () => {
+  const load = vi.fn(async () => {})
+  const { row, isOn } = open(true, [Promise.reject(new PlatformError('request', 'no reply'))], { load })
+  networkState.reportRequestFail({})
+  await row.trigger('click')
+  await flushPromises()
+  expect([isOn(), load.mock.calls.length]).toEqual([true, 1])
+
+  load.mockImplementation(async () => void (await row.setProps({ modelValue: false })))
+  networkState.markOnline()
+  await flushPromises()
+  expect([isOn(), row.attributes('aria-busy')]).toEqual([false, 'false'])
 })
 
 test.each([

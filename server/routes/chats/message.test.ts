@@ -78,7 +78,7 @@ test('no system notices are created after they are turned off', async () => {
   })
 })
 
-test('with all notifications turned off, notices are still listed but neither counted nor pushed', async () => {
+test('with all notifications turned off, notices and messages are still listed but not counted', async () => {
   const { context, me, fan, add } = await startWithNotices()
   const before = await unread(me)
   await me.postJson('/open/mine/settings/update', { notifyEnabled: false })
@@ -88,7 +88,13 @@ test('with all notifications turned off, notices are still listed but neither co
   expect([await unread(me), frames]).toEqual([before, []])
   expect(await contents(me, 'comment')).toContain('再来一次')
 
+  const { sessionId } = (await fan.get('/open/chat/chat', { userId: me.id })).data
+  await fan.post('/open/chat/send', { sessionId, content: '在吗？' })
+  const unreadMessages = async () => (await me.get('/open/chat/unread')).data.count
+  expect(await unreadMessages()).toBe(0)
+
   await me.postJson('/open/mine/settings/update', { notifyEnabled: true })
+  expect(await unreadMessages()).toBe(1)
   addMark(context, me.id, 'follow', fan.id)
   addContent(context, { kind: KIND.picturePost, user_id: fan.id })
   const newOfFollowed = async () => (await me.get('/open/home/follow/newcount', { since: 1 })).data.count

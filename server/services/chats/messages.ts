@@ -4,6 +4,7 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { hasRight } from '../content/marks'
 import { isMember, memberIds, ownChat, requireMessagingAllowed } from './chats'
+import { ownSettings } from '../accounts/ownSettings'
 import { findFile } from '../files/files'
 import { isBlockedByOwner } from './groupRights'
 import { deletedCard, sharedContent, storedCard } from './shareCards'
@@ -38,9 +39,11 @@ const MAX_CONTENT_CHARS = 3000
 
 const TYPES_WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
 
-/** Unread messages in all chats that aren't muted. */
-export function countUnread({ db }: Context, userId: number): number {
-  return db.value(
+/** Unread messages in all chats that aren't muted; none if the user has turned off all reminders. */
+export function countUnread(context: Context, userId: number): number {
+  if (!ownSettings(context, userId).notifyEnabled) return 0
+
+  return context.db.value(
     `SELECT coalesce(sum(m.unread), 0) FROM members m JOIN chats c ON c.id = m.chat_id
      WHERE m.user_id = ? AND m.left_at IS NULL AND m.mute = 0 AND c.closed_at IS NULL`,
     userId,

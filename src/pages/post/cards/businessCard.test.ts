@@ -24,7 +24,8 @@ test('the owner of a card sees no field that they cannot fill in', () => {
   expect(labels).toEqual(['手机号', '微信'])
 })
 
-test('a card whose owner has chosen no fields shows the basic ones', () => {
+test('a card without a selection shows the basic fields, one with an empty selection none', () => {
   expect(cardRows(card, false).map(({ label }) => label)).toEqual(['公司', '职位', '身份', '行业'])
   expect(showsOnCard(card, 'name')).toBe(true)
+  expect(cardRows({ ...card, cardVisibleCustom: [] }, false)).toEqual([])
 })

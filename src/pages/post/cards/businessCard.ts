@@ -60,8 +60,8 @@ const WITHOUT_FORM = ['wechat', 'whatsapp', 'linkedin']
 export const canShow = (card: BusinessCard, key: string): boolean =>
   !WITHOUT_FORM.includes(key) || Boolean(VALUES[key](card))
 
-const visibleKeys = ({ cardVisibleCustom }: BusinessCard): string[] =>
-  cardVisibleCustom?.length ? cardVisibleCustom : CARD_BASE_FIELDS
+/** An empty selection hides all fields; only a record without one shows the default. */
+const visibleKeys = ({ cardVisibleCustom = CARD_BASE_FIELDS }: BusinessCard): string[] => cardVisibleCustom
 
 export const showsOnCard = (card: BusinessCard, key: 'avatar' | 'name'): boolean =>
   visibleKeys(card).includes(key)
