@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { deferredReply } from '@/testing/fakeServer'
-import { ListLoader, type ListPage, type LoadedList } from './listLoader'
+import { ListLoader, type ListPage, type LoadedList, SLOW_LOAD_MS } from './listLoader'
 
 type Row = { id: number; liked?: boolean }
 
@@ -65,4 +65,21 @@ test('in a rush of changes, each reply is shown, and only one more request follo
   await Promise.all(changes)
   expect(shown()).toEqual([{ id: 2 }, { id: 1 }])
   expect(requestedPages).toHaveLength(3)
+})
+
+test('a first load without a reply shows the cached rows for now, which its reply replaces', async () => {
+  vi.useFakeTimers()
+  const late = deferredReply<ListPage<Row>>()
+  const { list, loader, shown } = startList(late.reply)
+  list.showOfflineCache = () => {
+    list.storeListRows([{ id: 7 }])
+    return true
+  }
+  const load = loader.load()
+  await vi.advanceTimersByTimeAsync(SLOW_LOAD_MS)
+  expect([shown(), list.loading]).toEqual([[{ id: 7 }], true])
+
+  late.give(page(1, 2))
+  await load
+  expect(shown()).toEqual([{ id: 1 }, { id: 2 }])
 })

@@ -33,6 +33,8 @@ export interface LoadedList {
   onListPage?(reply: ListPage): void
   syncListInteractionState?(rows: any[]): Promise<void>
   saveOfflineCache?(isRefresh: boolean): void
+  /** Shows the cached first screen, and returns whether there is one. */
+  showOfflineCache?(): boolean
   /** Resolves to true if the offline display takes over. */
   handleLoadError?(): Promise<boolean>
   listRowId(row: unknown): string
@@ -48,6 +50,9 @@ export interface LoadedList {
   /** Scroll anchoring, called right before the rows change. Call the result right after it. */
   captureListAnchor(): (() => unknown) | undefined
 }
+
+/** Time without a reply after which a page that opens shows its offline cache: phones may be online in a tunnel. */
+export const SLOW_LOAD_MS = 3000
 
 /**
  * Loads the pages of one list: the next ones, refreshes, revalidations and retries. Guards against race conditions: the
@@ -86,17 +91,24 @@ export class ListLoader {
 
     const request = this.beginRequest()
     const isCurrent = (): boolean => request === this.latestRequest
+    const isFirst = !this.hasStarted
     const firstPage = (this.firstPage ??= list.page)
     const page = isRefresh ? firstPage : list.page
     this.wasRefresh = isRefresh
     if (isRefresh) this.isRevalidationDue = false
     list.loading = true
     list.listFailed = false
+    let replaces = isRefresh
     let showsCachedRows = false
+    const showCache = (): void => {
+      if (!isCurrent() || !list.showOfflineCache?.()) return
+      replaces = showsCachedRows = this.wasRefresh = true
+      this.pullRequest = request
+    }
+    const slowTimer = isFirst ? setTimeout(showCache, SLOW_LOAD_MS) : undefined
     try {
       const load = () => list.loadListPage(page, isRefresh)
       let reply = await (this.showsErrorInline(isRefresh) ? withInlineErrors(load) : load())
-      let replaces = isRefresh
       while (reply?.freshPage && isCurrent()) {
         this.show(reply, page, replaces)
         replaces = showsCachedRows = this.wasRefresh = true // a retry starts from the first page
@@ -108,6 +120,7 @@ export class ListLoader {
     } catch (error) {
       if (isCurrent()) await this.onFailed(error, isRefresh && !showsCachedRows)
     } finally {
+      clearTimeout(slowTimer)
       if (isCurrent()) {
         list.loading = false
         if (this.isRevalidationDue) void this.revalidate()

@@ -10,7 +10,12 @@ export type { ListPage }
 /** Methods that the mixin calls on its page or component. `LoadedList` describes them. */
 export type PagedListHost = Pick<
   LoadedList,
-  'loadListPage' | 'onListPage' | 'syncListInteractionState' | 'saveOfflineCache' | 'handleLoadError'
+  | 'loadListPage'
+  | 'onListPage'
+  | 'syncListInteractionState'
+  | 'saveOfflineCache'
+  | 'showOfflineCache'
+  | 'handleLoadError'
 >
 
 const MIN_INDICATOR_MS = 320

@@ -131,17 +131,24 @@ export const offlineListMixin = defineComponent({
         return
       }
 
+      this.offlineBlocked = !this.showOfflineCache()
+      if (!this.offlineBlocked) return
+      this.offlineStateType = type
+      logger.log('[offline] 无缓存 → 整页提示 type =', type)
+    },
+
+    /** Shows the cached first screen. Returns false if there is none, or the page already has content. */
+    showOfflineCache(): boolean {
+      if (this.hasListData()) return false
+
       const key = this.offlineCacheKey()
       const record = offlineCache.read(key)
       this.offlineRendering = record !== null && this.offlineCacheRestore(record.payload)
-      this.offlineBlocked = !this.offlineRendering
-      if (this.offlineRendering) {
-        this.offlineUpdatedAt = record!.ts
-        logger.log('[offline] 已用本地缓存渲染首屏:', key, 'ts =', record!.ts)
-      } else {
-        this.offlineStateType = type
-        logger.log('[offline] 无缓存 → 整页提示 type =', type)
-      }
+      if (!this.offlineRendering) return false
+
+      this.offlineUpdatedAt = record!.ts
+      logger.log('[offline] 已用本地缓存渲染首屏:', key, 'ts =', record!.ts)
+      return true
     },
 
     /** Pages with more than one list override it. */

@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import { chatApi } from '@/api/chat'
 import type { Id } from '@/api/records'
+import { SLOW_LOAD_MS } from '@/components/list/listLoader'
 import * as dialogs from '@/platform/dialogs'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
@@ -39,6 +40,7 @@ export const sessionListMixin = defineComponent({
     async loadSessions(silent = false, skipCache = false): Promise<void> {
       const request = ++this._latestSessionsRequest
       if (!silent) this.loading = true
+      const slowTimer = setTimeout(this.showOfflineCache, SLOW_LOAD_MS)
       try {
         // Reloads all pages: an old conversation may have been read on another device.
         const { sessions, hasMore } = await fetchSessions(this.sessionPages, { silent })
@@ -56,6 +58,7 @@ export const sessionListMixin = defineComponent({
         this.sessionsFailed = !this.sessionList.length
         await this.handleLoadError()
       } finally {
+        clearTimeout(slowTimer)
         if (request === this._latestSessionsRequest) this.loading = false
       }
     },
