@@ -60,6 +60,7 @@ async function prefetchAfterStart(): Promise<void> {
 async function startBackgroundWork(): Promise<void> {
   removeExpiredOrderDrafts()
   void files.removeOldTemporary(textOfDrafts())
+  void files.removeOldDownloads().catch(() => {}) // the next start tries again
   // If this chunk fails to load, only the background refresh of the offline tickets is missing.
   import('./utils/tickets/ticketSync').then(({ startTicketSync }) => startTicketSync()).catch(() => {})
   import('./utils/login/logoutOutbox')

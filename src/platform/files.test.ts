@@ -19,3 +19,17 @@ test.each([
   written.give()
   expect(files.exists(await saving)).toBe(exists)
 })
+
+test('downloads of earlier runs are removed, unlike photos that the user has picked', async () => {
+  vi.stubGlobal('navigator', { ...navigator, serviceWorker: { controller: {} } })
+  vi.mocked(documents.write).mockResolvedValue()
+  vi.mocked(documents.remove).mockResolvedValue()
+  const download = () => files.saveStream({ stream: new ReadableStream(), type: 'video/mp4' }, 'a.mp4')
+
+  vi.useFakeTimers({ toFake: ['Date'], now: performance.timeOrigin - 1 })
+  const [old, photo] = [await download(), await files.save(new Blob(['photo']), 'a.jpg')]
+  vi.useRealTimers()
+  const current = await download()
+  await files.removeOldDownloads()
+  expect([old, photo, current].map(files.exists)).toEqual([false, true, true])
+})

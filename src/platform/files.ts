@@ -2,6 +2,7 @@ import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { PlatformError } from './errors'
 import { sendXhr } from './xhr'
 import { chooseFiles } from './fileChooser'
+import * as locks from './locks'
 import * as storage from './storage'
 import * as documents from './serviceWorker/documents'
 
@@ -9,6 +10,11 @@ const UPDATE_FOLDER = '_doc/update/'
 
 /** Paths of temporary files, with their creation time: photos to upload, crops, update packages. */
 const TEMPORARY_PATH = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
+
+/** Start of the paths of downloads. Only the window that loads them uses them. */
+const DOWNLOAD_PATH = '_doc/tmp/download-'
+/** Held by each window with downloads until it closes. */
+const DOWNLOADS_LOCK = 'downloads'
 
 const MARK_PREFIX = 'file:'
 
@@ -41,7 +47,8 @@ export async function save(data: Blob, name = data instanceof File ? data.name :
 
 /** Saves a download while it arrives, since it may be larger than the memory. Requires `hasFolder()`. */
 export async function saveStream(data: documents.Incoming, name: string): Promise<string> {
-  const path = temporaryPath(name)
+  void locks.acquire(DOWNLOADS_LOCK)
+  const path = temporaryPath(name, DOWNLOAD_PATH)
   await write(path, data, name)
   return path
 }
@@ -70,9 +77,9 @@ function saveInMemory(data: Blob, name: string): string {
   return path
 }
 
-function temporaryPath(name: string): string {
+function temporaryPath(name: string, start = '_doc/tmp/'): string {
   const [extension = ''] = /\.\w+$/.exec(name) ?? []
-  return `_doc/tmp/${Date.now()}-${Math.random().toString(36).slice(2, 8)}${extension.toLowerCase()}`
+  return `${start}${Date.now()}-${Math.random().toString(36).slice(2, 8)}${extension.toLowerCase()}`
 }
 
 export async function info(path: string): Promise<{ name: string; size: number; type: string }> {
@@ -149,6 +156,14 @@ const isLeftover = (before: number, references: string) => (path: string) =>
 /** Temporary files created before this time (epoch ms), except those whose path occurs in `references`. */
 export const leftovers = (before: number, references: string): string[] =>
   markedFiles().filter(isLeftover(before, references))
+
+/** Removes downloads of earlier runs, such as preloaded videos, which stay if the system ends the app. */
+export async function removeOldDownloads(): Promise<void> {
+  await locks.acquire(DOWNLOADS_LOCK)
+  const old = leftovers(performance.timeOrigin, '').filter((path) => path.startsWith(DOWNLOAD_PATH))
+  await Promise.all(old.map(remove))
+  locks.release(DOWNLOADS_LOCK)
+}
 
 /** Garbage collection: removes files without a marker. The marker is written before its file, and removed first. */
 async function removeUnmarked(): Promise<void> {

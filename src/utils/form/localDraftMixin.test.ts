@@ -5,6 +5,7 @@ import { fileApi } from '@/api/file'
 import type { SaveVersionFields } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
+import * as documents from '@/platform/serviceWorker/documents'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
@@ -12,6 +13,8 @@ import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { uploadPicture } from '@/utils/media/uploadPictures'
 import { ApiError } from '@/utils/request'
 import { localDraftMixin, type EntryState } from './localDraftMixin'
+
+vi.mock('@/platform/serviceWorker/documents', { spy: true })
 
 const DRAFT_ID = '0123456789abcdef0123456789abcdef'
 
@@ -148,6 +151,21 @@ test('photos deleted from the device are left out, with a toast; uploaded ones s
   form.saveLocalDraft()
   expect((await open()).images).toEqual([{ path: kept }, uploaded])
   expect(await shownToast()).toContain('请重新添加')
+})
+
+test('a saved form removes its photos from the device when it closes, except those of other drafts', async () => {
+  vi.stubGlobal('navigator', { ...navigator, serviceWorker: { controller: {} } })
+  vi.mocked(documents.write).mockResolvedValue()
+  vi.mocked(documents.remove).mockResolvedValue()
+  const [sent, shared, other] = await Promise.all(['a', 'b', 'c'].map((name) => files.save(new Blob([name]))))
+  const form = await open()
+  form.images = [{ path: sent }, { path: shared }]
+  await form.sendDraft(true, async () => form.formSaved(7))
+  storage.set('chat_unsent_12', { path: shared })
+  expect(files.exists(sent)).toBe(true)
+
+  form.$.appContext.app.unmount()
+  expect([sent, shared, other].map(files.exists)).toEqual([false, true, true])
 })
 
 test.each([

@@ -1,8 +1,10 @@
 import { defineComponent, markRaw } from 'vue'
 import type { SaveVersionFields } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
+import * as files from '@/platform/files'
 import { textHash } from '@/platform/textHash'
 import { logger } from '@/utils/logger'
+import { textOfDrafts } from '@/utils/login/userData'
 import { randomId } from '@/utils/randomId'
 import { forgetUploads } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
@@ -89,7 +91,9 @@ export const localDraftMixin = (key: string) =>
 
     beforeUnmount() {
       clearTimeout(this.draftTimer)
-      if (!this.draftStore.isSending(this.localDraftId)) void this.draftStore.lock('')
+      if (this.draftStore.isSending(this.localDraftId)) return
+      void this.draftStore.lock('')
+      this.removeSentFiles()
     },
 
     methods: {
@@ -208,9 +212,12 @@ export const localDraftMixin = (key: string) =>
 
       /** Call it after a successful save. With `id` 0, the next save creates a new entry. */
       formSaved(id: number): void {
-        if (this.isPageClosed) dialogs.toast('提交成功')
         this.draftStore.endSending(this.localDraftId)
         this.draftStore.remove(this.localDraftId)
+        if (this.isPageClosed) {
+          dialogs.toast('提交成功')
+          this.removeSentFiles()
+        }
         const { last, knows } = this.saves
         if (!id) this.resetIds()
         else {
@@ -219,6 +226,16 @@ export const localDraftMixin = (key: string) =>
           this.isNew &&= !last?.isPublished
         }
         this.savedForm = this.currentForm()
+      },
+
+      /**
+       * Removes the form's photos and videos from the device, unless a draft still uses them. The server has its own
+       * copies, and the originals may have ten times their size.
+       */
+      removeSentFiles(): void {
+        const form = this.currentForm()
+        for (const path of files.leftovers(Date.now(), textOfDrafts()))
+          if (form.includes(path)) files.remove(path).catch(() => {}) // a later start removes it
       },
 
       /** Call it when the page has emptied its fields for a new entry. */

@@ -1,5 +1,6 @@
 import { fileApi } from '@/api/file'
 import * as dialogs from '@/platform/dialogs'
+import * as files from '@/platform/files'
 import { chooseImages, smallerCopy } from '@/platform/media'
 import { logger } from '@/utils/logger'
 import { isLoginMissing } from '@/utils/request/showFailure'
@@ -45,12 +46,19 @@ export function uploadPicture(path: string, tries = 1, send = fileApi.uploadImag
   const known = uploads.get(path)
   if (known) return known
 
-  const key = smallerCopy(path)
-    .catch(() => path)
-    .then((copy) => upload(copy, tries, send))
+  const key = uploadCopy(path, tries, send)
   uploads.set(path, key)
   key.catch(() => uploads.delete(path))
   return key
+}
+
+async function uploadCopy(path: string, tries: number, send: typeof fileApi.uploadImage): Promise<string> {
+  const copy = await smallerCopy(path).catch(() => path)
+  try {
+    return await upload(copy, tries, send)
+  } finally {
+    if (copy !== path) files.remove(copy).catch(() => {}) // a later start removes it
+  }
 }
 
 async function upload(path: string, tries: number, send: typeof fileApi.uploadImage): Promise<string> {
