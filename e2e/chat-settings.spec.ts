@@ -151,6 +151,15 @@ test('searching a chat finds an old message and opens the chat at it', async ({ 
   await field.press('Enter')
   await expect(page.getByText('未找到相关聊天记录')).toBeVisible()
 
+  await field.fill('第 条')
+  await field.press('Enter')
+  await expect(page.getByText('共 60 条与"第 条"相关的聊天记录')).toBeVisible()
+  await page.getByRole('main').hover()
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000)
+    await expect(page.getByText('第0条')).toBeInViewport({ timeout: 100 })
+  }).toPass({ intervals: [50] })
+
   await field.fill('定金')
   await page.getByRole('button', { name: '搜索', exact: true }).tap()
   await page.getByRole('button', { name: '定金付了吗？' }).tap()

@@ -279,8 +279,8 @@ export const chatApi = {
 
   recallMessage: (messageId: Id) => http.post<{ recallTime: string }>('/open/chat/recall', { messageId }),
 
-  searchMessages: (sessionId: Id, keyword: string) =>
-    http.get<ChatSearchHit[]>('/open/chat/messages/search', { sessionId, keyword }),
+  searchMessages: (sessionId: Id, keyword: string, page: number) =>
+    http.get<Page<ChatSearchHit>>('/open/chat/messages/search', { sessionId, keyword, page }),
 
   searchAllMessages: (keyword: string, page?: number, pageSize?: number, options?: RequestOptions) =>
     http.get<Page<ChatSearchHit>>(

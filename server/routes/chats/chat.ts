@@ -19,6 +19,9 @@ import { searchChat, searchChats } from '../../services/chats/messageSearch'
 import { peerRecord } from '../../services/chats/peers'
 import { listSessions } from '../../services/chats/sessions'
 
+/** Maximum number of search results for older apps, which request no pages. */
+const MAX_UNPAGED = 200
+
 /** "/open/chat": conversations and their messages. */
 export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/unread', (request) => ({ count: countUnread(context, requireUser(request)) }))
@@ -69,9 +72,13 @@ export const chatRoutes: Routes = (app, context) => {
     }),
   )
 
-  app.get('/open/chat/messages/search', SEARCH, (request) =>
-    searchChat(context, requireUser(request), id(request, 'sessionId'), text(request, 'keyword')),
-  )
+  app.get('/open/chat/messages/search', SEARCH, (request) => {
+    const isPaged = rawText(request, 'page') !== ''
+    const paging = isPaged ? pagesFrom1(request) : pagesFrom1(request, MAX_UNPAGED, 'page', MAX_UNPAGED)
+    const me = requireUser(request)
+    const found = searchChat(context, me, id(request, 'sessionId'), text(request, 'keyword'), paging)
+    return isPaged ? found : found.list
+  })
 
   app.get('/open/chat/messages/searchAll', SEARCH, (request) =>
     searchChats(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),

@@ -406,7 +406,7 @@ test('message search covers only the messages that the user can see', async () =
   const send = async (from: TestUser, sessionId: number, content: string) =>
     (await from.post('/open/chat/send', { sessionId, content })).data.messageId as number
   const texts = async (me: TestUser, sessionId: number, keyword: string) =>
-    (await me.get('/open/chat/messages/search', { sessionId, keyword })).data.map(
+    (await me.get('/open/chat/messages/search', { sessionId, keyword, page: 1 })).data.list.map(
       ({ content }: { content: string }) => content,
     )
 
@@ -418,8 +418,9 @@ test('message search covers only the messages that the user can see', async () =
   await send(cara, theirs, '定金没付')
 
   expect(await texts(anna, ours, '定')).toEqual(['定金付了', '展位 A12 已定 "100%"'])
-  for (const word of ['a12', '"100%"', '位a']) expect(await texts(anna, ours, word)).toHaveLength(1)
-  expect(await texts(anna, ours, '没付')).toEqual([])
+  for (const word of ['a12', '"100%"', '位a', '定 a12', '已定  展位'])
+    expect(await texts(anna, ours, word)).toHaveLength(1)
+  for (const word of ['没付', '定 没付']) expect(await texts(anna, ours, word)).toEqual([])
 
   const all = async (me: TestUser) =>
     (await me.get('/open/chat/messages/searchAll', { keyword: '定金' })).data
@@ -432,6 +433,17 @@ test('message search covers only the messages that the user can see', async () =
   await anna.post('/open/chat/session/clear', { sessionId: ours })
   expect([await texts(anna, ours, '定'), (await texts(ben, ours, '定')).length]).toEqual([[], 2])
   expect((await anna.get('/open/chat/messages', { sessionId: ours })).data).toEqual([])
+
+  // All results can be reached, and older apps, which request no pages, get a list.
+  for (let i = 0; i < 25; i++) await send(ben, ours, `${i}号馆`)
+  const search = { sessionId: ours, keyword: '号馆' }
+  const { data } = await anna.get('/open/chat/messages/search', { ...search, page: 2 })
+  expect(data).toMatchObject({
+    total: 25,
+    hasMore: false,
+    list: [4, 3, 2, 1, 0].map((i) => ({ content: `${i}号馆` })),
+  })
+  expect((await anna.get('/open/chat/messages/search', search)).data).toHaveLength(25)
 
   // The search also works for members of very many conversations.
   for (let i = 0; i < 1500; i++) {

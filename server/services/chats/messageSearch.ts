@@ -1,14 +1,13 @@
 import type { Context } from '../../context'
 import { bigramPhrase } from '../../db/bigrams'
 import { truncate } from '#shared/characters'
-import { foldText } from '#shared/searchText'
-import { fitReplySize, pageWithMore, type Paging } from '../../http/paging'
+import { foldText, wordsIn } from '#shared/searchText'
+import { fitReplySize, pageWithMore, pageWithTotal, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
 import { ownChat } from './chats'
 import { groupPicture } from './groupPicture'
 import { MESSAGE_VISIBLE } from './visibility'
 
-const MAX_FOUND = 200
 const MAX_EXCERPT_CHARS = 200
 const MAX_CHARS_BEFORE_MATCH = 20
 
@@ -24,25 +23,27 @@ interface FoundRow {
   peer_name: string | null
 }
 
-/** Full-text search in one chat, newest messages first. */
-export function searchChat(context: Context, me: number, chatId: number, word: string) {
+/** Full-text search in one chat, newest messages first. `total` counts all of them. */
+export function searchChat(context: Context, me: number, chatId: number, keyword: string, paging: Paging) {
   ownChat(context, me, chatId)
-  return fitReplySize(
-    findMessages(context, me, [chatId], word, MAX_FOUND, 0).map((row) => foundItem(row, word)),
-  )
+  const search = searchIn([chatId], keyword)
+  const total = search ? context.db.value(`SELECT count(*) ${FOUND}`, { me, ...search })! : 0
+  const found = findMessages(context, me, search, paging.size, paging.offset)
+  const list = fitReplySize(found.map((row) => foundItem(row, keyword)))
+  return { ...pageWithTotal(list, total, paging), total }
 }
 
 /** Full-text search in all chats of the user, newest messages first. */
-export function searchChats(context: Context, me: number, word: string, paging: Paging) {
+export function searchChats(context: Context, me: number, keyword: string, paging: Paging) {
   const chatIds = context.db.column(
     `SELECT c.id FROM members m JOIN chats c ON c.id = m.chat_id
      WHERE m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
     me,
   )
-  const rows = findMessages(context, me, chatIds, word, paging.size + 1, paging.offset)
+  const rows = findMessages(context, me, searchIn(chatIds, keyword), paging.size + 1, paging.offset)
   return pageWithMore(
     rows.map((row) => ({
-      ...foundItem(row, word),
+      ...foundItem(row, keyword),
       sessionId: row.chat_id,
       sessionType: row.kind,
       sessionName: row.name ?? '',
@@ -53,40 +54,60 @@ export function searchChats(context: Context, me: number, word: string, paging: 
   )
 }
 
-function findMessages(
-  { db }: Context,
-  me: number,
-  chatIds: number[],
-  word: string,
-  size: number,
-  offset: number,
-): FoundRow[] {
-  if (!word || !chatIds.length) return []
-  return db.all<FoundRow>(
-    `SELECT x.id, x.chat_id, c.kind, c.name, s.nickname AS sender, x.content, x.created_at,
-       p.user_id AS peer_id, u.nickname AS peer_name
-     FROM message_words w CROSS JOIN messages x ON x.id = w.rowid
-     JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :me
-     JOIN chats c ON c.id = x.chat_id
-     JOIN users s ON s.id = x.user_id
-     LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
-     LEFT JOIN users u ON u.id = p.user_id
-     WHERE message_words MATCH :phrase AND ${MESSAGE_VISIBLE}
-     ORDER BY w.rowid DESC LIMIT :size OFFSET :offset`,
-    { me, phrase: chatIds.map((id) => bigramPhrase(word, `${id}:`)).join(' OR '), size, offset },
-  )
+/** Parameters of the query `FOUND`. */
+interface MessageQuery {
+  /** FTS5 query for the longest word in each chat. */
+  phrase: string
+  /** The other words, as JSON. They are looked up in the messages found: another phrase for each chat takes longer. */
+  others: string
 }
 
-const foundItem = ({ id, sender, content, created_at }: FoundRow, word: string) => ({
+function searchIn(chatIds: number[], keyword: string): MessageQuery | undefined {
+  const [longest, ...others] = wordsIn(keyword).sort((one, other) => other.length - one.length)
+  if (!longest || !chatIds.length) return undefined
+  const phrase = chatIds.map((id) => bigramPhrase(longest, `${id}:`)).join(' OR ')
+  return { phrase, others: JSON.stringify(others) }
+}
+
+/** Messages "x" with all words that the member "m" can see. */
+const FOUND = `FROM message_words w CROSS JOIN messages x ON x.id = w.rowid
+  JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :me
+  WHERE message_words MATCH :phrase AND ${MESSAGE_VISIBLE}
+    AND NOT EXISTS(SELECT 1 FROM json_each(:others) WHERE NOT instr(folded(x.content), folded(value)))`
+
+const findMessages = (
+  { db }: Context,
+  me: number,
+  search: MessageQuery | undefined,
+  size: number,
+  offset: number,
+): FoundRow[] =>
+  search
+    ? db.all<FoundRow>(
+        `SELECT x.id, x.chat_id, c.kind, c.name, s.nickname AS sender, x.content, x.created_at,
+           p.user_id AS peer_id, u.nickname AS peer_name
+         FROM (SELECT x.* ${FOUND} ORDER BY w.rowid DESC LIMIT :size OFFSET :offset) x
+         JOIN chats c ON c.id = x.chat_id
+         JOIN users s ON s.id = x.user_id
+         LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
+         LEFT JOIN users u ON u.id = p.user_id
+         ORDER BY x.id DESC`,
+        { me, ...search, size, offset },
+      )
+    : []
+
+const foundItem = ({ id, sender, content, created_at }: FoundRow, keyword: string) => ({
   messageId: id,
   senderName: sender,
   sendTime: timeText(created_at).slice(0, 16),
-  content: excerptAround(word, content),
+  content: excerptAround(keyword, content),
 })
 
-function excerptAround(word: string, content: string): string {
+function excerptAround(keyword: string, content: string): string {
   if (content.length <= MAX_EXCERPT_CHARS) return content
-  const start = Math.max(0, foldText(content).indexOf(foldText(word)) - MAX_CHARS_BEFORE_MATCH)
+  const [places, words] = [foldText(content), wordsIn(foldText(keyword))]
+  const firstMatch = Math.min(...words.map((word) => places.indexOf(word)).filter((place) => place >= 0))
+  const start = Number.isFinite(firstMatch) ? Math.max(0, firstMatch - MAX_CHARS_BEFORE_MATCH) : 0
   const part = truncate(content.slice(start).replace(/^[\udc00-\udfff]/, ''), MAX_EXCERPT_CHARS)
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }

@@ -1,4 +1,5 @@
 import { VISIBILITY } from '#shared/audience'
+import { wordsIn } from '#shared/searchText'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { MAX_PAGE_SIZE, type Paging } from '../../http/paging'
@@ -8,7 +9,7 @@ import { productsOf } from '../products/lists'
 import { KIND, type Kind, POSTS, PRODUCTS } from './kinds'
 import { listIds } from './listing'
 import { postsOf } from './posts'
-import { splitAtKnownWords, wordsIn } from './searchWords'
+import { splitAtKnownWords } from './searchWords'
 
 const MAX_RESULTS = 1000
 

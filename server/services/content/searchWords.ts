@@ -1,4 +1,3 @@
-import { normalizeWidth } from '#shared/searchText'
 import type { Context } from '../../context'
 import { CHOICE } from '../choices'
 
@@ -14,9 +13,6 @@ const PUNCTUATION = /[\p{P}\p{S}]+/u
 
 /** Names that exhibitions share: all of them are indexed as "展会". */
 const EXHIBITION = /^(展览会|博览会|展会|展览)$/
-
-/** The words between the blanks of a search. */
-export const wordsIn = (keyword: string): string[] => normalizeWidth(keyword).split(/\s+/).filter(Boolean)
 
 /**
  * Splits a search as people type it: at punctuation, and without blanks at the regions, kinds and years in it.

@@ -13,6 +13,7 @@ test.each([
   { text: 'A & B &amp; <b>', keyword: 'amp', shown: 'A & B &[amp]; <b>' },
   { text: 'abc Abc', keyword: 'Abc', shown: 'abc [Abc]' },
   { text: 'abc Abc', keyword: 'ABC', ignoreCase: true, shown: '[abc] [Abc]' },
+  { text: '注塑机的外壳', keyword: '外壳 注塑 注塑机', shown: '[注塑机]的[外壳]' },
   { text: '你好', keyword: '', shown: '你好' },
 ])('"$keyword" is highlighted in "$text": $shown', ({ text, keyword, ignoreCase, shown }) => {
   expect(marked(highlightParts(text, keyword, ignoreCase))).toBe(shown)

@@ -1,5 +1,5 @@
 import { graphemesOf } from '#shared/characters'
-import { normalizeWidth } from '#shared/searchText'
+import { wordsIn } from '#shared/searchText'
 
 export interface TextPart {
   text: string
@@ -16,11 +16,12 @@ function letterPattern(letter: string): string {
   return `[${escaped}${fullWidth}]`
 }
 
-/** Splits a text at every match of the keyword. */
+/** Splits a text at every match of the keyword, or of each of its words. */
 export function highlightParts(text: string, keyword: string, ignoreCase = false): TextPart[] {
-  if (!keyword) return [{ text, isMatch: false }]
+  const words = wordsIn(keyword).sort((one, other) => other.length - one.length)
+  if (!words.length) return [{ text, isMatch: false }]
 
-  const pattern = Array.from(normalizeWidth(keyword), letterPattern).join('')
+  const pattern = words.map((word) => Array.from(word, letterPattern).join('')).join('|')
   return text
     .split(new RegExp(`(${pattern})`, ignoreCase ? 'giu' : 'gu'))
     .map((part, i) => ({ text: part, isMatch: i % 2 === 1 }))
