@@ -187,8 +187,10 @@ export interface ActivityProfilePage {
     playedWithCount: number
     activityPrefPublic: number
   }
-  /** The latest activity that the user has published. */
+  /** The activity that is on or next, or else the last one. */
   currentActivity: ActivityHistoryItem | null
+  /** The activity that was published last. */
+  latestActivity: ActivityHistoryItem | null
   /** Null if the user hides them from the viewer. */
   activityPrefs: { top1: string; top2: string; top3: string } | null
   /** Activities that the user organises, unlike `getHistory`. */

@@ -367,11 +367,13 @@ test("a user's activity page shows what they organise and, unless hidden, their 
   const form = { activityId: joined, quantity: 1, registrants: JSON.stringify([registrant]) }
   await me.post('/open/api/activity/signup', form)
 
+  const later = addActivity(server, me.id, 9, { published_at: server.clock.now + 1 })
   const pageOf = async () => (await other.get(`/open/api/activity/page/${me.id}`)).data
   expect(await pageOf()).toMatchObject({
     currentActivity: { id: next },
+    latestActivity: { id: later },
     activityPrefs: { top1: '去见', top2: '' },
-    activityHistory: [{ title: '明天' }],
+    activityHistory: [{ id: later }, { title: '明天' }],
   })
   const historyFor = async (viewer: Client) =>
     (await viewer.get(`/open/api/activity/history/${me.id}`)).data.map(

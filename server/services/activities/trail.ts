@@ -34,11 +34,14 @@ export function userActivityPage(context: Context, me: number, userId: number) {
     userId,
   )
   const activityHistory = trailItems(context, me, ids)
-  const latest = db.column(
-    `SELECT id FROM content WHERE user_id = ? AND public = 1 AND kind = ${KIND.activity}
-     ORDER BY published_at DESC LIMIT ${MAX_SHOWN}`,
-    userId,
-  )
+  const firstBy = (order: string) => {
+    const published = db.column(
+      `SELECT id FROM content WHERE user_id = :userId AND public = 1 AND kind = ${KIND.activity}
+       ORDER BY ${order} LIMIT ${MAX_SHOWN}`,
+      { userId, now: context.now() },
+    )
+    return trailItems(context, me, published, 1)[0] ?? null
+  }
   const { count: playedWithCount, avatars: playedWith } = companionsOf(context, userId)
   return {
     activityInfo: {
@@ -55,7 +58,9 @@ export function userActivityPage(context: Context, me: number, userId: number) {
       playedWithCount,
       activityPrefPublic: Number(!isHidden(user, 'trail') && !isTrailHidden(context, user, me)),
     },
-    currentActivity: trailItems(context, me, latest, 1)[0] ?? null,
+    /** The one that is on or next, or else the last one. */
+    currentActivity: firstBy('end_at < :now, iif(end_at < :now, -start_at, start_at)'),
+    latestActivity: firstBy('published_at DESC'),
     activityPrefs: isTrailHidden(context, user, me) ? null : preferencesOf(context, userId),
     activityHistory,
   }
