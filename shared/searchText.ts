@@ -6,3 +6,9 @@ export const wordsIn = (keyword: string): string[] => normalizeWidth(keyword).sp
 
 /** Text as searches compare it: without regard to case and character width. */
 export const foldText = (text: string): string => normalizeWidth(text).toLowerCase()
+
+/** Blanks and punctuation between the parts of a name. A "%" belongs to its number. */
+const SEPARATORS = /[\s|]|(?!%)\p{P}/gu
+
+/** Name of a person or group as searches compare it: also without separators, so "刘总新能源" finds "刘总·新能源". */
+export const foldName = (name: string): string => foldText(name).replace(SEPARATORS, '') || foldText(name)

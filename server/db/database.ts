@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
-import { foldText } from '#shared/searchText'
+import { foldName, foldText } from '#shared/searchText'
 import { dayOf, keepWallTime, type TimeZone } from '../time'
 import { linkedId } from './contentLinks'
 import { contentIndexWords } from './contentWords'
@@ -76,9 +76,15 @@ export class Database {
     this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.file.pragma('temp_store = MEMORY') // sorting also works on a full disk
     this.file.pragma('secure_delete = ON') // overwrites deleted data with zeros
-    this.file.function('pairs', { deterministic: true, varargs: true }, bigramsOf)
+    // With a prefix, the text is a message; without one, it is a name.
+    this.file.function('pairs', { deterministic: true, varargs: true }, (text, prefix) =>
+      prefix === undefined ? bigramsOf(foldName(text ?? '')) : bigramsOf(text, prefix),
+    )
     this.file.function('words', { deterministic: true, varargs: true }, contentIndexWords)
     this.file.function('folded', { deterministic: true }, (text) => foldText((text as string | null) ?? ''))
+    this.file.function('folded_name', { deterministic: true }, (name) =>
+      foldName((name as string | null) ?? ''),
+    )
     this.file.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
     this.file.function('file_keys', { deterministic: true }, (text) =>
       JSON.stringify(fileKeysIn(text as string)),

@@ -11,6 +11,7 @@ test('exact names come first, then names that begin with the keyword; usernames 
   const { guest, user, context } = await startServer()
   for (const nickname of ['小王子', '老王', '王', '王敏', '100%']) user({ nickname })
   user({ nickname: 'Anna', username: 'wangan' })
+  user({ nickname: '刘总·新能源（展台）' })
   context.db.insert('topics', { name: '看展攻略' })
   context.db.insert('topics', { name: '攻略' })
 
@@ -19,6 +20,8 @@ test('exact names come first, then names that begin with the keyword; usernames 
       (found: { nickname: string }) => found.nickname,
     )
   expect(await people('王')).toEqual(['王', '王敏', '小王子', '老王'])
+  for (const keyword of ['刘总新能源', '刘总-新能源', '新能源 展台'])
+    expect(await people(keyword)).toEqual(['刘总·新能源（展台）'])
   expect(await people('WANGAN')).toEqual(['Anna'])
   expect(await people('wang')).toEqual([])
   expect(await people('%')).toEqual(['100%'])

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { foldName } from '#shared/searchText'
 import { CARD_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { bigramPhrase } from '../../db/bigrams'
@@ -44,7 +45,7 @@ export function listPeople(
 ): Page<UserItem> {
   const found = context.db.all<Found>(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
-     WHERE u.deleted_at IS NULL AND instr(folded(u.nickname), folded(:keyword))
+     WHERE u.deleted_at IS NULL AND instr(folded_name(u.nickname), folded_name(:keyword))
      ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
     { user, keyword, open: context.now() - REQUEST_LIFETIME_MS, size: paging.size, offset: paging.offset },
   )
@@ -100,10 +101,17 @@ export function searchPeople(context: Context, me: number, word: string, paging:
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
      ORDER BY u.id IN (SELECT id FROM (${CIRCLES.following}) UNION SELECT id FROM (${CIRCLES.friends})) DESC,
-       folded(u.nickname) = folded(:word) DESC, u.id = :id DESC, instr(folded(u.nickname), folded(:word)) = 1 DESC, u.id
+       folded_name(u.nickname) = folded_name(:word) DESC, u.id = :id DESC, instr(folded_name(u.nickname), folded_name(:word)) = 1 DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,
     {
-      ...{ me, user: me, word, phrase: bigramPhrase(word), size: paging.size, offset: paging.offset },
+      ...{
+        me,
+        user: me,
+        word,
+        phrase: bigramPhrase(foldName(word)),
+        size: paging.size,
+        offset: paging.offset,
+      },
       id: /^[1-9]\d{0,14}$/.test(word) ? Number(word) : 0,
     },
   )

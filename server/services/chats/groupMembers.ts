@@ -47,7 +47,7 @@ export function listInvitable(context: Context, me: number, groupId: number, key
   requireGroupAdmin(context, me, groupId, '添加')
   return context.db
     .all<Candidate>(
-      `${INVITABLE} AND instr(folded(u.nickname), folded(:keyword)) ORDER BY f.at DESC LIMIT ${MAX_CANDIDATES}`,
+      `${INVITABLE} AND instr(folded_name(u.nickname), folded_name(:keyword)) ORDER BY f.at DESC LIMIT ${MAX_CANDIDATES}`,
       { me, groupId, keyword },
     )
     .map(candidateItem)
@@ -60,7 +60,7 @@ export function listRemovable(context: Context, userId: number, groupId: number,
     .all<Candidate>(
       `SELECT u.id, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
        WHERE m.chat_id = :groupId AND m.left_at IS NULL AND m.role > :role
-         AND instr(folded(u.nickname), folded(:keyword))
+         AND instr(folded_name(u.nickname), folded_name(:keyword))
        ORDER BY m.role, m.joined_at, u.id LIMIT ${MAX_CANDIDATES}`,
       { groupId, role, keyword },
     )

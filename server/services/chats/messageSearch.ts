@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { bigramPhrase } from '../../db/bigrams'
 import { truncate } from '#shared/characters'
-import { foldText, wordsIn } from '#shared/searchText'
+import { foldName, foldText, wordsIn } from '#shared/searchText'
 import { fitReplySize, pageWithMore, pageWithTotal, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
 import { ownChat } from './chats'
@@ -126,12 +126,12 @@ export function searchGroups(context: Context, me: number, word: string, paging:
        SELECT * FROM (
          SELECT o.id FROM members m JOIN chats o ON o.id = m.chat_id
          WHERE m.user_id = :me AND m.left_at IS NULL AND o.kind = 'group' AND o.closed_at IS NULL
-           AND instr(folded(o.name), folded(:word)) ORDER BY o.id DESC LIMIT :end)
+           AND instr(folded_name(o.name), folded_name(:word)) ORDER BY o.id DESC LIMIT :end)
      ) found JOIN chats c ON c.id = found.id
      WHERE NOT EXISTS(SELECT 1 FROM users WHERE id = c.owner_id AND suspended IS NOT NULL)
        OR EXISTS(SELECT 1 FROM members WHERE chat_id = c.id AND user_id = :me AND left_at IS NULL)
      ORDER BY c.id DESC LIMIT :size OFFSET :offset`,
-    { me, word, phrase: bigramPhrase(word), end, size: paging.size + 1, offset: paging.offset },
+    { me, word, phrase: bigramPhrase(foldName(word)), end, size: paging.size + 1, offset: paging.offset },
   )
   return pageWithMore(
     rows.map((group) => ({

@@ -1,4 +1,4 @@
-import { normalizeWidth } from '#shared/searchText'
+import { foldName } from '#shared/searchText'
 import { chatApi, type GroupSearchHit, type ChatSearchHit } from '@/api/chat'
 import type { User } from '@/api/records'
 import { userApi } from '@/api/user'
@@ -43,8 +43,6 @@ const resultOf = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
 /** The user's own groups, as a fallback. */
 async function ownGroups(keyword: string): Promise<GroupSearchHit[]> {
   const { data } = await chatApi.getSessions(SILENT)
-  const wanted = normalizeWidth(keyword)
-  return (data?.list ?? []).filter(
-    ({ type, name }) => type === 'group' && normalizeWidth(name).includes(wanted),
-  )
+  const wanted = foldName(keyword)
+  return (data?.list ?? []).filter(({ type, name }) => type === 'group' && foldName(name).includes(wanted))
 }
