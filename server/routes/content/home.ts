@@ -24,7 +24,7 @@ export const homeRoutes: Routes = (app, context) => {
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
     if (seed || text(request, 'scene')) return recommendPosts(context, me, seed, paging)
-    // Without a `scene`, the app never sends a seed.
+    // Older apps send no seed while their user only browses.
     const visitor = `${request.ip} ${request.headers['user-agent']}`
     return recommendPosts(context, me, seedOfVisitor(visitor, !paging.offset), paging)
   })

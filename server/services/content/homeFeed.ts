@@ -45,8 +45,8 @@ const MAX_VISITORS = 10_000
 const visitorSeeds = new Map<string, number>()
 
 /**
- * Seed for an app that sends none, since its user only browses without an account: new for the first page, and the
- * same for the pages after it. `visitor` is the IP address with the browser's name; it is only kept in memory.
+ * Seed for an older app that sends none, since its user only browses without an account: new for the first page, and
+ * the same for the pages after it. `visitor` is the IP address with the browser's name; it is only kept in memory.
  */
 export function seedOfVisitor(visitor: string, isFirstPage: boolean): number {
   const seed = (!isFirstPage && visitorSeeds.get(visitor)) || randomInt(1, MAX_SEED)
