@@ -65,6 +65,8 @@ CREATE TRIGGER groups_renamed AFTER UPDATE OF name, open, closed_at ON chats WHE
     SELECT new.id, pairs(new.name) WHERE new.open = 1 AND new.closed_at IS NULL;
 END;
 
+CREATE TABLE cleared_views(viewer TEXT PRIMARY KEY, at INT NOT NULL) WITHOUT ROWID;
+
 CREATE TABLE closed_numbers(
   user_id INTEGER PRIMARY KEY REFERENCES users,
   hash TEXT NOT NULL

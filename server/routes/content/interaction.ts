@@ -5,7 +5,6 @@ import { requireUser, viewerId } from '../../http/login'
 import { replyWith } from '../../http/reply'
 import {
   addShare,
-  addView,
   dislike,
   follow,
   markVisited,
@@ -13,6 +12,7 @@ import {
   setLikeOrFavourite,
   unfollow,
 } from '../../services/content/marks'
+import { addView } from '../../services/content/views'
 
 /** "/open/interaction": likes, favourites, views, shares and follows. */
 export const interactionRoutes: Routes = (app, context) => {

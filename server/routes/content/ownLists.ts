@@ -5,6 +5,7 @@ import { requireUser } from '../../http/login'
 import { MAX_ROWS, pagesFrom1 } from '../../http/paging'
 import { clearMarks } from '../../services/content/marks'
 import { draftsOf, favouritesOrHistory, removeDrafts } from '../../services/content/ownLists'
+import { clearViews } from '../../services/content/views'
 
 /** The signed-in user's drafts, favourites and history, by type: work, zhan, product and activity. */
 export const ownListRoutes: Routes = (app, context) => {
@@ -26,7 +27,7 @@ export const ownListRoutes: Routes = (app, context) => {
     favouritesOrHistory(context, requireUser(request), 'view', text(request, 'type'), pagesFrom1(request)),
   )
   app.post('/open/mine/browse/batch-delete', (request) =>
-    clearMarks(context, requireUser(request), 'view', selectedIds(request)),
+    clearViews(context, requireUser(request), selectedIds(request)),
   )
 }
 

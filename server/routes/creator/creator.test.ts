@@ -34,7 +34,7 @@ test("a creator's statistics count every action, per day and in total", async ()
   await one.post('/open/interaction/collect', { lordid: video, state: 1 })
   await one.post('/open/interaction/danmu/send', { lordid: video, content: '来了', time: 1 })
   await one.get('/open/user/lord', { userId: author.id })
-  await guest.post('/open/interaction/share', { lordid: video })
+  for (const who of [guest, author]) await who.post('/open/interaction/share', { lordid: video })
 
   const stats = { fensi: 2, liulan: 3, pinglun: 2, danmu: 1, zan: 2, fenxiang: 1, shoucang: 1, zhuye: 1 }
   const overview = (await author.get('/open/creator/overview', { days: 7, metric: 'liulan' })).data
@@ -70,6 +70,9 @@ test('views count each viewer once a day and never the author, also after the hi
   await reader.postJson('/open/mine/browse/batch-delete', [video])
   expect(viewers()).toBe(1)
   expect((await reader.get('/open/mine/browse')).data.list).toEqual([])
+  await view(reader)
+  expect([viewers(), (await dailyFigures(author, 'liulan')).at(-1)]).toEqual([1, 1])
+  expect((await reader.get('/open/mine/browse')).data.list).toHaveLength(1)
 })
 
 test('undone actions are subtracted from the day on which they were counted', async () => {

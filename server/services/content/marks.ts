@@ -2,7 +2,6 @@ import { INTERACTION_RIGHT } from '#shared/audience'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { dayOf } from '../../time'
 import { firstPicture, linkToContent, visibleContent } from './content'
 import { addNotice } from '../notices'
 import { requireExistingUser } from '../accounts/users'
@@ -107,31 +106,15 @@ export function dislike(context: Context, userId: number, id: number): void {
   setMark(context, userId, 'nolike', visibleContent(context, userId, id).id)
 }
 
-/**
- * Adds a view to the user's history. The statistics count each viewer once a day, and never the author.
- */
-export function addView(context: Context, userId: number, id: number): void {
-  const { db, now } = context
-  const { user_id: owner_id } = visibleContent(context, userId, id)
-  const mark = "user_id = :userId AND kind = 'view' AND target_id = :id"
-  db.transaction(() => {
-    const lastAt = db.value(`SELECT at FROM marks WHERE ${mark}`, { userId, id })
-    if (!setMark(context, userId, 'view', id))
-      db.run(`UPDATE marks SET at = :now WHERE ${mark}`, { userId, id, now: now() })
-    const isCounted = lastAt !== undefined && dayOf(lastAt) === dayOf(now())
-    if (userId !== owner_id && !isCounted) addEvent(context, { kind: 'view', owner_id, content_id: id })
-  })
-}
-
 /** Counts a signed-in user's visit to another user's homepage. */
 export function addHomeVisit(context: Context, userId: number, ownerId: number): void {
   if (userId && userId !== ownerId) addEvent(context, { kind: 'home', owner_id: ownerId })
 }
 
-/** Counts a share by a user or a guest (0). */
+/** Counts a share by a user or a guest (0), but none by the author. */
 export function addShare(context: Context, userId: number, id: number): void {
   const { user_id: owner_id } = visibleContent(context, userId, id)
-  addEvent(context, { kind: 'share', owner_id, content_id: id })
+  if (userId !== owner_id) addEvent(context, { kind: 'share', owner_id, content_id: id })
 }
 
 export function ownMarks({ db }: Context, userId: number, ids: number[]) {
