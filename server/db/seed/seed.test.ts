@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { KIND } from '../../services/content/kinds'
 import { dayStart } from '../../time'
 import { startServer } from '../../testing'
 import { drawDemoPicture } from './drawing'
@@ -28,10 +29,14 @@ test('every picture, video and sound that the demo data refers to exists', async
   expect(allPictures()).toHaveLength(pictures)
 })
 
-test('no demo activity has more guests than places', async () => {
+test('no demo activity or tour has more guests than places, apart from waiting lists', async () => {
   const { context } = await startServer()
   context.db.transaction(() => addDemoData(context))
   expect(context.db.all("SELECT title, sold FROM content WHERE sold > data ->> 'maxPeople'")).toEqual([])
+  const overbooked = context.db.all(`SELECT c.title, sum(o.qty - o.waiting) AS seated FROM content c
+    JOIN orders o ON o.content_id = c.id AND o.leaves_at IS c.start_at AND o.status NOT IN('cancelled', 'refunded')
+    WHERE c.kind = ${KIND.groupTour} GROUP BY c.id HAVING seated > CAST(c.data ->> 'maxnum' AS INT)`)
+  expect(overbooked).toEqual([])
 })
 
 test.each(['00:05', '12:00', '23:55'])(

@@ -3,6 +3,7 @@ import type { Context } from '../../../context'
 import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { orderNumber } from '../../../services/orders/number'
+import { seatsOf } from '../../../services/products/skus'
 import { AUTHOR_IDS } from '../authors'
 import { sampleUsers, contentIdByTitle } from '../publish'
 import { periodText } from './addProducts'
@@ -44,7 +45,19 @@ export function addSales(context: Context): void {
     const buyers = seats ? Math.round(seats * (0.35 + (id % 5) * 0.15)) : 4 + ((id * 13) % 31)
     for (const [i, buyer] of sampleUsers(`${title}!`, buyers).entries())
       addOrder(context, buyer, id, seats ? 'open' : 'done', 30 + i * 7)
+    if (seats) addToWaitingList(context, id)
   }
+}
+
+/** Puts the newest orders on the waiting list if the tour is overbooked. Each is for one person. */
+function addToWaitingList({ db }: Context, tourId: number): void {
+  const { total, taken } = seatsOf({ db }, db.get<ContentRow>('SELECT * FROM content WHERE id = ?', tourId)!)
+  db.run(
+    `UPDATE orders SET waiting = 1 WHERE id IN (
+       SELECT id FROM orders WHERE content_id = ? AND status = 'open' ORDER BY created_at DESC LIMIT ?)`,
+    tourId,
+    Math.max(0, taken - total),
+  )
 }
 
 function addOrder(
