@@ -24,8 +24,10 @@ export interface TicketRecord {
   status?: number | string
   /** Name of a status that the app doesn't know. */
   statusText?: string
-  /** For an exhibition: admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  /** For an exhibition. */
   isPass?: boolean
+  /** Admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  isDaily?: boolean
   usedUntil?: number | null
   /** The event was deleted. */
   deleted?: boolean

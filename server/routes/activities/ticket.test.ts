@@ -99,6 +99,27 @@ test('only the organiser can check in a ticket, once; a second scan tells when i
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
 })
 
+test('a ticket for a course of three days admits its guest once on each of them', async () => {
+  const start = Date.parse('2026-03-12T09:00:00+08:00')
+  const { host, buyer, clock, first, wallet } = await teaParty({
+    start_at: start,
+    end_at: start + 56 * HOUR_MS,
+  })
+  const checkIn = async () => (await host.post('/open/mine/ticket/checkin', { id: first })).msg
+  const status = async () => (await buyer.get('/open/mine/ticket/info', { id: first })).data.status
+  const hide = async () => (await buyer.post('/open/mine/ticket/delete', { id: first })).msg
+  for (const day of [0, 1, 2]) {
+    clock.now = start + day * DAY_MS
+    expect([await status(), await checkIn(), await status()]).toEqual([1, '', 2])
+    expect((await wallet())[0].status + (await wallet())[1].status).toBe(3)
+    clock.now += 3 * HOUR_MS
+    expect(await checkIn()).toMatch(/^已于 09:00 验票$/)
+    expect(await hide()).toBe('活动期间每天都可凭此票入场，结束后才能删除')
+  }
+  clock.now = start + 4 * DAY_MS
+  expect([await status(), await checkIn(), await hide()]).toEqual([2, '已于 03-14 09:00 验票', ''])
+})
+
 test('a ticket can be refunded until 24 hours before the start, which frees the place', async () => {
   const { host, buyer, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const refund = async (id: string, who = buyer) => (await who.post('/open/mine/ticket/refund', { id })).msg

@@ -1,4 +1,4 @@
-import { DAY_MS, MINUTE_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { TICKET_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
@@ -14,13 +14,18 @@ import { applyTransition } from './transitions'
 /** Tickets can be checked in from this long before the start. */
 const ADMISSION_PERIOD_MS = DAY_MS
 
+/** A longer activity takes several days, and its tickets admit once on each of them. A party ends before. */
+const MAX_PARTY_MS = 12 * HOUR_MS
+
 const BATCH_SIZE = 50
 
 interface TicketRow {
   id: number
   no: string
-  /** A sign-up for an activity, or a ticket for an exhibition, which admits its holder once on each day. */
+  /** A sign-up for an activity, or a ticket for an exhibition. */
   kind: 'signup' | 'ticket'
+  /** Admits its holder once on each day: to an exhibition, or to an activity of several days. */
+  isDaily: 0 | 1
   buyer_id: number
   title: string
   total: number
@@ -28,7 +33,7 @@ interface TicketRow {
   people: string
   /** When `status` last changed. */
   changed_at: number | null
-  /** Latest check-in of a ticket for an exhibition. */
+  /** Latest check-in of a ticket for an exhibition, or for an activity after its first day. */
   used_at: number | null
   imgs: string
   place: string | null
@@ -42,12 +47,14 @@ interface TicketRow {
   category: string | null
 }
 
+const IS_DAILY = `(o.kind = 'ticket' OR ifnull(c.end_at - c.start_at > ${MAX_PARTY_MS}, 0))`
+
 /**
  * Title, time and place come from the event, since they may have changed after the order. While the event is offline, its
  * guests don't know whether it takes place, so they can return their tickets until the start.
  */
 const TICKETS = `
-  SELECT o.id, o.no, o.kind, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at,
+  SELECT o.id, o.no, o.kind, ${IS_DAILY} AS isDaily, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at,
     iif(c.offline_at IS NULL, o.refund_until, max(ifnull(o.refund_until, 0), ifnull(c.start_at, 0))) AS refund_until,
     c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category
   FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
@@ -60,7 +67,7 @@ const STATUS_CODES: Record<TicketRow['status'], number> = {
   cancelled: TICKET_STATE.refunded,
 }
 
-const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
+const IS_UNUSABLE = `(o.status <> 'open' AND NOT (o.status = 'used' AND ${IS_DAILY}) OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 
 const IN_WALLET = "o.buyer_id = :me AND iif(o.kind = 'ticket', o.ticket_hid, o.buyer_hid) = 0"
 
@@ -106,9 +113,10 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   coverImage: mediaUrl(firstPicture(ticket)),
   address: ticket.place || ticket.address || '',
   category: ticket.category ?? '',
-  status: isUsedToday(ticket, now) ? TICKET_STATE.used : STATUS_CODES[ticket.status],
+  status: statusCode(ticket, now),
   isPass: ticket.kind === 'ticket',
-  /** Until when a pass counts as used: it admits again on the next day. */
+  isDaily: Boolean(ticket.isDaily),
+  /** Until when a daily ticket counts as used: it admits again on the next day. */
   usedUntil: usedUntil(ticket),
   deleted: ticket.deleted_at !== null || ticket.status === 'cancelled',
   moved: (ticket.refund_until ?? 0) > now,
@@ -121,11 +129,27 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   })),
 })
 
-/** The end of the day on which a pass was last used, by the clock of the venue; null if it wasn't. */
-const usedUntil = ({ used_at, zone }: Pick<TicketRow, 'used_at' | 'zone'>): number | null =>
-  used_at === null ? null : dayEnd(used_at, zone) + 1000
+function statusCode(ticket: TicketRow, now: number): number {
+  if (isUsed(ticket, now)) return TICKET_STATE.used
+  return ticket.status === 'used' ? TICKET_STATE.open : STATUS_CODES[ticket.status]
+}
 
-const isUsedToday = (ticket: TicketRow, now: number): boolean => (usedUntil(ticket) ?? 0) > now
+/** Latest check-in. */
+const checkedInAt = ({ status, changed_at, used_at }: TicketRow): number | null =>
+  used_at ?? (status === 'used' ? changed_at : null)
+
+/** The end of the day on which a daily ticket was last used, by the clock of the venue; null if it wasn't. */
+function usedUntil(ticket: TicketRow): number | null {
+  const at = ticket.isDaily ? checkedInAt(ticket) : null
+  return at === null ? null : dayEnd(at, ticket.zone) + 1000
+}
+
+/** A daily ticket is used until the next day, unless the activity is over. */
+function isUsed(ticket: TicketRow, now: number): boolean {
+  const until = usedUntil(ticket)
+  const admitsAgain = until !== null && until <= now && (ticket.end_at ?? 0) > now
+  return (ticket.status === 'used' && !admitsAgain) || (until ?? 0) > now
+}
 
 export function ticketDetail(context: Context, me: number, no: string) {
   const ticket = ownTicket(context, me, no)
@@ -153,10 +177,13 @@ export function refundTicket(context: Context, me: number, no: string): void {
 }
 
 export function hideTicket(context: Context, me: number, no: string): void {
-  const { id, kind, status, end_at, start_at, deleted_at, used_at } = ownTicket(context, me, no)
+  const ticket = ownTicket(context, me, no)
+  const { id, kind, isDaily, status, end_at, start_at, deleted_at } = ticket
   const isOver = (end_at ?? start_at ?? Infinity) < context.now()
-  if (status === 'open' && deleted_at === null && !isOver)
-    fail(409, used_at ? '展会期间每天都可凭此票入场，结束后才能删除' : '请先申请退票')
+  if ((status === 'open' || (status === 'used' && isDaily)) && deleted_at === null && !isOver) {
+    const event = eventName(ticket)
+    fail(409, checkedInAt(ticket) ? `${event}期间每天都可凭此票入场，结束后才能删除` : '请先申请退票')
+  }
   context.db.run(`UPDATE orders SET ${kind === 'ticket' ? 'ticket_hid' : 'buyer_hid'} = 1 WHERE id = ?`, id)
 }
 
@@ -203,7 +230,7 @@ export function restoreTickets(context: Context, userId: number): void {
 }
 
 /**
- * Checks in a guest: once for an activity, once a day for an exhibition. An early check-in is refused with the name of
+ * Checks in a guest, with a daily ticket once on each day. An early check-in is refused with the name of
  * the event, since the organiser may have several.
  */
 export function checkInTicket(context: Context, me: number, no: string): void {
@@ -213,15 +240,14 @@ export function checkInTicket(context: Context, me: number, no: string): void {
     const { id, kind, title, organiser, status, start_at, end_at, zone, deleted_at } = ticket
     const event = eventName(ticket)
     if (organiser !== me) fail(460, `仅${event}主办方可以验票`)
-    if (status === 'used' || isUsedToday(ticket, now()))
-      fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
+    if (isUsed(ticket, now())) fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
     if (status === 'cancelled') fail(409, '持票人的账号已注销或停用，票券已失效')
     if (deleted_at !== null) fail(409, `${event}已取消，票券已失效`)
     if (end_at !== null && end_at <= now()) fail(409, `${event}已结束，无法验票`)
     if (start_at !== null && start_at - now() > ADMISSION_PERIOD_MS)
       fail(409, `${titled(title)}将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
-    if (kind === 'signup') applyTransition(context, id, 'checkIn')
+    if (kind === 'signup' && status === 'open') applyTransition(context, id, 'checkIn')
     else admitToday(context, ticket)
   })
 }
@@ -233,7 +259,7 @@ function admitToday({ db, now, pushFrame }: Context, { id, buyer_id, organiser }
 
 /**
  * Idempotency check: repeating a check-in within this time succeeds, since its reply may have been lost. Later, it could
- * be a copy of a ticket that was used at another entrance, or another day of an exhibition.
+ * be a copy of a ticket that was used at another entrance, or another day.
  */
 const REPEAT_MS = MINUTE_MS
 

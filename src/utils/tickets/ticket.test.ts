@@ -26,6 +26,16 @@ test.each([
   expect([ticketState(ticket), ticketLabel(ticket)]).toEqual([state, label])
 })
 
+test('a ticket for an activity of several days is open again on the next one, and stays used after the last', () => {
+  const usedUntil = Date.parse('2026-03-11T00:00:00+08:00')
+  const ticket = toTicket({ id: '1', isDaily: true, status: 2, usedUntil, endAt: usedUntil + DAY_MS })
+  const labelAt = (now: number) => {
+    vi.setSystemTime(now)
+    return ticketLabel(ticket)
+  }
+  expect([-1000, 0, 2 * DAY_MS].map((ms) => labelAt(usedUntil + ms))).toEqual(['已验票', '待验票', '已验票'])
+})
+
 test('a ticket for an exhibition is used for one day, also in an offline copy, and shows days without times', () => {
   const usedUntil = Date.parse('2026-03-11T00:00:00+08:00')
   const days = {

@@ -19,8 +19,10 @@ export interface Ticket {
   category: string
   status: number
   statusText: string
-  /** For an exhibition: admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  /** For an exhibition. */
   isPass?: boolean
+  /** Admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  isDaily?: boolean
   usedUntil?: number | null
   /** The event was deleted. */
   isGone: boolean
@@ -37,13 +39,13 @@ const TICKET_STATES: Record<number, TicketState | undefined> = {
   [TICKET_STATE.refunded]: 'refunded',
 }
 
-/** Used and refunded tickets don't expire. An offline copy of a pass is open again on the next day. */
+/** Used and refunded tickets don't expire. An offline copy of a daily ticket is open again on the next day. */
 export function ticketState(ticket: Ticket): TicketState {
   const { isGone, isPass, usedUntil, status, startTime, endTime, startAt, endAt } = ticket
   if (isGone) return 'gone'
-  const isOpenAgain = isPass && status === TICKET_STATE.used && (usedUntil ?? 0) <= reactiveNow()
-  const state = isOpenAgain ? 'open' : (TICKET_STATES[status] ?? '')
   const isOver = momentOf(endAt ?? startAt, endTime || startTime) < reactiveNow()
+  const admitsAgain = usedUntil && usedUntil <= reactiveNow() && (isPass || !isOver)
+  const state = admitsAgain && status === TICKET_STATE.used ? 'open' : (TICKET_STATES[status] ?? '')
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 

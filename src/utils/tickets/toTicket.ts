@@ -16,6 +16,7 @@ export function toTicket(record: TicketRecord): Ticket {
     status: Number(record.status) || 0,
     statusText: record.statusText ?? '',
     isPass: Boolean(record.isPass),
+    isDaily: Boolean(record.isDaily),
     usedUntil: record.usedUntil ?? null,
     isGone: Boolean(record.deleted),
     isMoved: Boolean(record.moved),
