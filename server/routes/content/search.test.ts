@@ -272,3 +272,16 @@ test('a long keyword finds the text that begins with it, using search phrases of
   expect(Math.max(...lengths)).toBeLessThan(25)
   expect(lengths.length).toBeGreaterThan(0)
 })
+
+test('a disliked post can still be found, but not one by a blocked user', async () => {
+  const { context, user } = await startServer()
+  const [me, author, blocked] = [user(), user(), user()]
+  const add = (by: typeof me) =>
+    addContent(context, { kind: KIND.picturePost, user_id: by.id, title: '锂电池' })
+  const disliked = add(author)
+  add(blocked)
+  addMark(context, me.id, 'block', blocked.id)
+  await me.post('/open/interaction/nolike', { lordid: disliked })
+  const { list } = (await me.get('/open/api/search', { keyword: '锂电池' })).data
+  expect(list.map(({ lordid }: { lordid: number }) => lordid)).toEqual([disliked])
+})

@@ -7,7 +7,7 @@ import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
 import { KIND, type Kind, POSTS, PRODUCTS } from './kinds'
-import { listIds } from './listing'
+import { FINDABLE, listIds } from './listing'
 import { postsOf } from './posts'
 import { splitAtKnownWords } from './searchWords'
 
@@ -49,7 +49,8 @@ export function searchContent(context: Context, me: number, keyword: string, typ
     : findNewest(context, phrasesFor(searches, kinds))
   const ids = [...new Set(found)].slice(0, MAX_RESULTS)
   const isProduct = PRODUCTS.includes(kinds[0])
-  const { list, ...page } = listIds(context, me, isProduct ? pastLast(context, ids) : ids, paging)
+  const sorted = isProduct ? pastLast(context, ids) : ids
+  const { list, ...page } = listIds(context, me, sorted, paging, FINDABLE)
   const isEmpty = paging.page === 1 && !list.length
   const words = (isEmpty && searches.at(-1)) || []
   const otherTypes = OTHER_TYPES.filter((other) => other !== type && hasResults(context, me, words, other))
@@ -61,7 +62,7 @@ function hasResults(context: Context, me: number, words: string[], type: number)
   if (!words.length) return false
   const phrase = contentPhrase(words, SEARCH_TYPES[type].kinds, ['title', 'body'])
   const newest = findNewest(context, [phrase], MAX_PAGE_SIZE)
-  return listIds(context, me, newest, { page: 1, size: MAX_PAGE_SIZE, offset: 0 }).list.length > 0
+  return listIds(context, me, newest, { page: 1, size: MAX_PAGE_SIZE, offset: 0 }, FINDABLE).list.length > 0
 }
 
 /** Whether the first search tab has results that everybody may see. */
