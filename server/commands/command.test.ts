@@ -5,7 +5,7 @@ import type { Context } from '../context'
 import { addContent } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { orderNumber } from '../services/orders/number'
-import { applyTransition } from '../services/orders/transitions'
+import { applyTransition, type OrderRow, type OrderStatus } from '../services/orders/transitions'
 import { commandContext, startServer } from '../testing'
 import { type Commands, UsageError } from './command'
 import { moderation } from './moderation'
@@ -63,6 +63,34 @@ test('an order for a tour can be finished after its last day, one for a visa at 
   clock.now += DAY_MS
   for (const id of [tour, dayTrip]) await run(context, 'finish', id)
   expect(context.db.column('SELECT DISTINCT status FROM orders')).toEqual(['done'])
+})
+
+const STATUSES: OrderStatus[] = ['unpaid', 'open', 'used', 'done', 'cancelled', 'refunding', 'refunded']
+
+test.each<{ kind: OrderRow['kind']; pay: OrderStatus[]; refund: OrderStatus[] }>([
+  { kind: 'product', pay: ['unpaid'], refund: ['open', 'done', 'refunding'] },
+  { kind: 'booth', pay: [], refund: [] },
+  { kind: 'ticket', pay: [], refund: ['open', 'used'] },
+  { kind: 'signup', pay: [], refund: ['open', 'used'] },
+])('the operator can mark a $kind as paid if it is $pay, and refund it if it is $refund', async (row) => {
+  const { context, user } = await startServer()
+  const [seller_id, buyer_id] = [user().id, user().id]
+  const content_id = addContent(context, { kind: KIND.visa, user_id: seller_id })
+  const order = { kind: row.kind, buyer_id, seller_id, content_id, qty: 1, created_at: 0 }
+  for (const [command, result] of [
+    ['pay', 'open'],
+    ['refund', 'refunded'],
+  ] as const)
+    for (const status of STATUSES) {
+      const id = context.db.insert('orders', { ...order, no: orderNumber(), status })
+      const isDone = await run(context, command, String(id)).then(
+        () => true,
+        () => false,
+      )
+      const canRun = row[command].includes(status)
+      const after = context.db.value('SELECT status FROM orders WHERE id = ?', id)
+      expect([command, status, isDone, after]).toEqual([command, status, canRun, canRun ? result : status])
+    }
 })
 
 test('a command says what it is about, and changes nothing unless the operator confirms', async () => {

@@ -132,6 +132,7 @@ test('buyer and seller see the status of an order, each with their own text', as
   expect(await statusTexts()).toEqual(['4 已退款', '5 已退款', '5 已退款'])
   expect((await buyer.get('/open/message/unread')).data.system).toBe(4)
   expect((await buyer.get('/open/mine/order', { typeId: 2 })).data.list).toEqual([])
+  expect((await buyer.get('/open/mine/ticket/list')).data.list).toEqual([])
 })
 
 test("actions that do not fit an order's state or owner are refused", async () => {
@@ -335,6 +336,8 @@ test('a late payment revives an expired order while there are places', async () 
   expect((await order(user())).code).toBe(0)
   expect(() => payOrder(context, second)).toThrow('its places are taken')
   expect(() => payOrder(context, first)).toThrow('订单状态已变')
+  clock.now += 10 * DAY_MS
+  expect(() => payOrder(context, second)).toThrow('its tour has left')
 })
 
 test('a restored seller goes on with the tours, except with cancelled ones, and missed ones can be refunded', async () => {
@@ -634,7 +637,10 @@ test('buyer and seller read whom to pay, until when, and by which number', async
     const [{ content }] = (await who.get('/open/message/system')).data
     for (const fact of [orderno, '¥199.8', '24小时内']) expect(content).toContain(fact)
   }
-  expect((await seller.get('/open/qiyehao/products/booked', { productId: id })).data).toBe(2)
+  const unbooked = addContent(server.context, { kind: KIND.visa, user_id: seller.id })
+  const booked = async (productId: number) =>
+    (await seller.get('/open/qiyehao/products/booked', { productId })).data
+  expect([await booked(id), await booked(unbooked)]).toEqual([2, 0])
   expect((await seller.get('/open/auth/paidAhead')).data.customers).toBe(2)
 })
 
