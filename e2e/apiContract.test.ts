@@ -13,13 +13,6 @@ const NOT_COMPARED = [
   ...fields('TicketRecord', 'statusText'),
   ...fields('ChoiceNode', 'isSub'),
 ]
-/** Replies that include stored JSON, for which the server has no type. */
-const UNTYPED = [
-  '/open/mine/order/detail',
-  '/open/group/order/detail',
-  '/open/visa/order/detail',
-  '/open/mine/book/',
-]
 
 function fields(record: string, names: string): string[] {
   return names.split(' ').map((name) => `${record}.${name}`)
@@ -85,9 +78,7 @@ function nameOf(field: ts.Symbol): string {
 test('the server sends what the app reads', () => {
   const problems = expected.flatMap(({ name, data: [data], place }) => {
     const routes = sent.filter((route) => route.name === name)
-    const isUntyped = UNTYPED.some((path) => name.includes(path))
-    if (isUntyped) for (const field of data.getProperties()) optionalFields.set(nameOf(field), true)
-    if (routes.length && (isUntyped || !membersOf(data).length)) return []
+    if (routes.length && !membersOf(data).length) return []
 
     const replies = routes.flatMap((route) => route.data)
     const found = routes.length ? differences(data, replies) : ['the server has no such path']

@@ -1,5 +1,6 @@
 import { maskCardNo } from '#shared/cardNumbers'
 import { toYuan } from '#shared/money'
+import type { OrderTraveler } from '#shared/productOrder'
 import type { ActivityRegistrant } from '#shared/signUp'
 import type { Context } from '../../context'
 import { mediaUrls } from '../../http/media'
@@ -18,6 +19,7 @@ import {
   LISTED_ORDERS,
   type ListedOrder,
   NEWEST_FIRST,
+  type OrderContact,
   productOrder,
   statusOfNumber,
 } from './records'
@@ -76,10 +78,10 @@ export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
   const order = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
   return {
-    ...JSON.parse(order.contact),
+    ...(JSON.parse(order.contact) as OrderContact),
     ...boughtOrder(order, context.now()),
     orderNo: order.no,
-    travelers: JSON.parse(order.people),
+    travelers: JSON.parse(order.people) as OrderTraveler[],
     documents: (JSON.parse(order.documents ?? '[]') as VisaFacts['files']).map(requiredDocument),
   }
 }
@@ -131,7 +133,7 @@ const withMaskedNumber = <Person extends { cardNo?: string }>(person: Person): P
 })
 
 const booking = ({ contact, ...order }: ListedOrder, now: number) => ({
-  ...withMaskedNumber(JSON.parse(contact)),
+  ...withMaskedNumber(JSON.parse(contact) as BookingContact),
   id: order.id,
   typeId: bookingType(order.kind),
   title: order.title ?? '',
@@ -162,6 +164,12 @@ interface BookedVisitor {
   email: string
   cardType: string
   cardNo: string
+}
+
+interface BookingContact extends BookedVisitor {
+  /** Type and area of a booth. */
+  zhanType?: string
+  zhanMianJi?: string
 }
 
 /** Sign-ups for activities store other field names, and fewer fields. */

@@ -87,9 +87,17 @@ export const statusOfNumber = (side: 'buyer' | 'seller', number: string): string
   return statuses.findLast((status) => String(numbers[status]) === number) ?? ''
 }
 
+/** The person who placed a tour or visa order, as `orders.contact` stores it. */
+export interface OrderContact {
+  yudingName: string
+  yudingPhone: string
+  yudingEmail: string
+  yudingRemark: string
+}
+
 /** Fields of a tour or visa order for both sides. */
 export function productOrder({ contact, ...order }: ListedOrder) {
-  const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
+  const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Partial<OrderContact>
   return {
     id: order.id,
     productName: order.title ?? '',

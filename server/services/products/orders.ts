@@ -23,6 +23,7 @@ import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireExistingSeller } from '../orders/seller'
 import { processDueOrders } from '../orders/dueOrders'
+import type { OrderContact } from '../orders/records'
 import { settings } from '../../settings'
 import { factsOf } from './facts'
 import { departedAt } from './lists'
@@ -103,7 +104,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
       yudingPhone: booker.phone,
       yudingEmail: booker.email,
       yudingRemark: booker.remark,
-    },
+    } satisfies OrderContact,
     created_at: now(),
   })
   notifyOrdered(context, me, product, { no, orderId, yuan: toYuan(total), people, waiting })
