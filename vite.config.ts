@@ -105,6 +105,7 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } },
+    clearMocks: true, // before each test
     // Shows the logs of failed tests only: passing ones also log errors that they expect.
     silent: 'passed-only',
     setupFiles: ['src/testing/waitTimeouts.ts'],

@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
 import { batchDeleteBrowseHistory, updateMineProfile } from './mine'
 
+beforeEach(() => privacy.markAgreed())
+
 test('a batch deletion sends the type in the URL and the ids in the body', async () => {
-  privacy.markAgreed()
   const seen = fakeServer(() => ok())
   await batchDeleteBrowseHistory([3, 4], 'zhan')
   await batchDeleteBrowseHistory([5])

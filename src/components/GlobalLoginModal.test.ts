@@ -22,7 +22,6 @@ let now = Date.now()
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: (now += HOUR_MS) })
-  vi.clearAllMocks()
   localStorage.clear()
   privacy.markAgreed()
 })

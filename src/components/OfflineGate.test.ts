@@ -5,6 +5,7 @@ import { PlatformError } from '@/platform/errors'
 import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
 import { networkState } from '@/utils/offline/networkState'
+import { MINUTE_MS } from '#shared/durations'
 import OfflineGate from './OfflineGate.vue'
 
 vi.mock('@/platform/network', { spy: true })
@@ -32,6 +33,7 @@ async function open(vm: Record<string, unknown> = {}, props = {}) {
 beforeEach(() => {
   setNetworkType('wifi')
   networkState.markOnline()
+  vi.setSystemTime(Date.now() + MINUTE_MS) // past the minimum time between two reconnects
 })
 afterEach(() => opened.splice(0).forEach((gate) => gate.unmount()))
 

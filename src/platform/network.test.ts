@@ -42,7 +42,10 @@ class FakeXhr {
   }
 }
 
-beforeEach(() => vi.stubGlobal('XMLHttpRequest', FakeXhr))
+beforeEach(() => {
+  FakeXhr.last = new FakeXhr()
+  vi.stubGlobal('XMLHttpRequest', FakeXhr)
+})
 afterEach(() => vi.unstubAllGlobals())
 
 test.each([

@@ -1,4 +1,9 @@
+import { afterEach } from 'vitest'
 import { nextTick } from 'vue'
+import { toast } from '@/platform/dialogs'
+
+// Otherwise, the next test would see the toast of this one.
+afterEach(() => toast(''))
 
 /** Text of the toast; empty if there is none. */
 export async function shownToast(): Promise<string> {

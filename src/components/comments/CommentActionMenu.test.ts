@@ -34,7 +34,6 @@ async function openMenu(payload: Partial<CommentMenuPayload> = {}) {
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.clearAllMocks()
   privacy.markAgreed()
   events.on(COMMENT_DELETED, onDeleted)
 })

@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
 import { cleanCount } from '@/utils/form/numbers'
 import ChoiceField from './ChoiceField.vue'
@@ -8,8 +8,6 @@ import TextField from './TextField.vue'
 import CascaderField from './CascaderField.vue'
 
 vi.mock('@/platform/dialogs')
-
-beforeEach(() => vi.clearAllMocks())
 
 const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map((found) => found.textContent!.trim())

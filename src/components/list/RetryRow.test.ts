@@ -6,13 +6,17 @@ import * as navigation from '@/platform/navigation'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '@/utils/privacy'
+import { MINUTE_MS } from '#shared/durations'
 import RetryRow from './RetryRow.vue'
 
 vi.mock('@/platform/navigation', { spy: true })
 
 const page = {} as navigation.PageHandle
 
-beforeEach(() => networkState.reportRequestFail(new PlatformError('request', 'timeout')))
+beforeEach(() => {
+  vi.setSystemTime(Date.now() + MINUTE_MS) // past the minimum time between two reconnects
+  networkState.reportRequestFail(new PlatformError('request', 'timeout'))
+})
 
 test.each([
   { rule: 'a failed load is retried when the network is back', front: page, times: 1 },

@@ -37,7 +37,7 @@ beforeEach(() => {
 
 test('a guest sees the likes stored on this device, without a request', async () => {
   const seen = fakeServer(() => ok())
-  removeSession()
+  removeSession({ expired: true })
   listInteractionState.setLordIdState(5, 'like', true)
   const page = open({ id: 5, likeCount: 3 })
   await page.vm.syncListInteractionState(page.vm.postList)
@@ -113,9 +113,10 @@ test('a request to add a favourite contains the type of the content', async () =
 
 test('a server without the endpoint for states is asked only once', async () => {
   const seen = fakeServer(() => ({ status: 404 }))
-  const page = open({ id: 11 })
-  await page.vm.syncListInteractionState(page.vm.postList)
-  await page.vm.syncListInteractionState(page.vm.postList)
+  vi.resetModules() // a module of its own, since it remembers that until the app restarts
+  const { listInteractionMixin } = await import('@/components/marks/listInteractionMixin')
+  const { vm } = mount(listInteractionMixin)
+  for (let i = 0; i < 2; i++) await vm.syncListInteractionState([{ id: 11 }])
   expect(seen).toHaveLength(1)
 })
 

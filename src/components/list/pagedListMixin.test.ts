@@ -15,7 +15,6 @@ let isToasted: boolean
 
 beforeEach(() => {
   requestedPages = []
-  vi.clearAllMocks()
   vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })

@@ -22,7 +22,6 @@ const Page = defineComponent({
 })
 
 beforeEach(() => {
-  vi.clearAllMocks()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(networkState, 'confirmOffline').mockResolvedValue(false)
   vi.mocked(location.probeLocationAvailability).mockResolvedValue({ ok: true, type: '' })

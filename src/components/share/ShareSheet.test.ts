@@ -62,7 +62,6 @@ async function openSheet(props = {}) {
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.clearAllMocks()
   localStorage.clear()
   privacy.markAgreed()
   setToken('token')

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { dialogButton } from '@/testing/shown'
 import { offerBackToLayers } from '../systemBack'
 import * as dialogs from '.'
 
@@ -47,7 +48,7 @@ test('system back cancels the newest dialog, but not one without a cancel button
 
   expect(offerBackToLayers()).toBe(true)
   expect(await shownText()).toContain('必须升级')
-  document.querySelector<HTMLElement>('[type=submit]')!.click()
+  dialogButton('升级')!.click()
   expect(await forced).toEqual({ confirmed: true, text: '' })
   expect(offerBackToLayers()).toBe(false)
 })

@@ -52,7 +52,6 @@ const draftKeys = () => storage.keys().filter((key) => key.startsWith('typed_ord
 
 beforeEach(() => {
   localStorage.clear()
-  vi.clearAllMocks()
   hasArrived.mockResolvedValue(false)
   vi.useRealTimers()
   setUserInfo({ userId: 1 })

@@ -25,10 +25,7 @@ function slowAction() {
   return { run: vi.fn(() => result), end }
 }
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.clearAllMocks()
-})
+beforeEach(() => void vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
 test('a second tap is dropped while the first action runs', async () => {

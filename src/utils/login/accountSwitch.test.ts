@@ -42,11 +42,9 @@ test('a request is never sent for another user, and each window restarts when th
   setToken('t') // a logout removes the token last, and other tabs see each step
   emitStorageEvent()
   expect(restart).toHaveBeenCalledTimes(4)
-  freeze.mockReset()
-})
 
-test('while the app restarts, a late reply cannot change data of the next user', () => {
-  vi.mocked(runtime.restart).mockImplementation(() => {})
+  // While the app restarts, a late reply can't change data of the next user.
+  freeze.mockReset()
   setUserInfo({ userId: 2 })
   emitStorageEvent()
   setUserInfo({ userId: 1 })

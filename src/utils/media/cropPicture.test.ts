@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
 import { imageInfo } from '@/platform/media'
 import * as navigation from '@/platform/navigation'
@@ -8,8 +8,6 @@ vi.mock('@/platform/dialogs')
 vi.mock('@/platform/media')
 
 const push = vi.spyOn(navigation, 'push').mockResolvedValue(true)
-
-beforeEach(() => vi.clearAllMocks())
 
 test('a picture is downloaded before the crop page opens', async () => {
   vi.mocked(imageInfo).mockResolvedValue({ path: '_doc/tmp/1.jpg', width: 900, height: 1200 })

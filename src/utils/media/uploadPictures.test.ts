@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fileApi } from '@/api/file'
-import { uploadPictures } from './uploadPictures'
+import { forgetUploads, uploadPictures } from './uploadPictures'
 
 const upload = vi.spyOn(fileApi, 'uploadImage')
 const reply = (url: string) => ({ code: 0, msg: '', data: { url, signedUrl: '' } })
 
 beforeEach(() => {
   upload.mockReset()
+  forgetUploads()
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 

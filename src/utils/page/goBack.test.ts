@@ -12,7 +12,6 @@ test.each([
   { open: ['pages/renzheng/geren2'], steps: 0 },
   { open: ['pages/mine/mine', HUB], steps: 0 },
 ])('with $open open, `returnTo` goes $steps pages back, or relaunches for 0', async ({ open, steps }) => {
-  vi.clearAllMocks()
   vi.mocked(navigation.pages).mockReturnValue(open.map((route) => ({ route }) as navigation.PageHandle))
   await returnTo(`/${HUB}`)
   expect(vi.mocked(navigation.back).mock.calls).toEqual(steps ? [[steps]] : [])

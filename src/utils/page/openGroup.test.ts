@@ -11,10 +11,7 @@ const modal = vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed: true, te
 
 const GROUP = '/pages/messages/group_chat?sessionId=7'
 
-beforeEach(() => {
-  vi.clearAllMocks()
-  privacy.markAgreed()
-})
+beforeEach(() => privacy.markAgreed())
 
 test.each([
   { who: 'a member', access: { joined: true }, opens: GROUP },

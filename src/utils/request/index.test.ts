@@ -14,7 +14,6 @@ const loginHandlers = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin
 setLoginHandlers(loginHandlers)
 
 beforeEach(() => {
-  vi.clearAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers()
   vi.advanceTimersByTime(HOUR_MS) // past earlier toasts and the minimum time between two
@@ -270,7 +269,7 @@ test("a write isn't retried before the server has said that it knows idempotency
   )
   for (const path of ['/old', '/new']) {
     await client.get(path)
-    await client.post('/write').catch(() => {})
+    await client.post('/write', {}, { silent: true }).catch(() => {})
   }
   expect(seen.map(({ path }) => path)).toEqual(['/old', '/write', '/new', '/write', '/write'])
 })

@@ -13,7 +13,6 @@ const copy = vi.mocked(device.copyText)
 const THUMB = '/static/img/share-thumb.jpg'
 
 beforeEach(() => {
-  vi.clearAllMocks()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.mocked(otherApps.isInstalled).mockReturnValue(true)
   vi.mocked(otherApps.share).mockResolvedValue()

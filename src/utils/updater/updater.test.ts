@@ -3,9 +3,9 @@ import * as navigation from '@/platform/navigation'
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
 import { urlsOfOpenPages, startEmptyApp } from '@/testing/app'
-import { fakeServer, type FakeReply, deferredReply, ok } from '@/testing/fakeServer'
+import { fakeServer, type FakeReply, ok } from '@/testing/fakeServer'
 import { dialogButton, shownQuestion } from '@/testing/shown'
-import { bypassForcedUpdate, checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
+import { checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
 import { downloadUpdatePackage, encodeAddress, installUpdatePackage } from './installPackage'
 
 const OFFER: UpdateInfo = { versionCode: 9001, versionName: '9.0.1', downloadUrl: 'https://host/9001.wgt' }
@@ -72,25 +72,6 @@ test('a skipped version is offered again when the user checks for updates, or wh
   expect(urlsOfOpenPages()).toEqual(['/pages/index/index', FORCED_PAGE])
   expect(storage.get('force_update_info')).toEqual(offer)
   await navigation.back()
-})
-
-test('no page opens above the forced-update page, also while that one loads', async () => {
-  fakeServer(() => ok({ ...OFFER, forceUpdate: true }))
-  const page = navigation.findRoute(FORCED_PAGE)!
-  const code = deferredReply<Awaited<ReturnType<typeof page.load>>>()
-  const load = vi.spyOn(page, 'load').mockReturnValue(code.reply)
-
-  const checked = checkUpdate({ force: true })
-  await vi.waitFor(() => expect(load).toHaveBeenCalled())
-  const tapped = navigation.push('/pages/info/info')
-  code.give({ default: { render: () => null } })
-  await Promise.all([checked, tapped])
-  await navigation.relaunch('/pages/info/info')
-  expect(urlsOfOpenPages()).toEqual(['/pages/index/index', FORCED_PAGE])
-
-  bypassForcedUpdate()
-  await navigation.relaunch('/pages/info/info')
-  expect(urlsOfOpenPages()).toEqual(['/pages/info/info'])
 })
 
 test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([

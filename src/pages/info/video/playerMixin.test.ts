@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
 import type { PostDetail } from '@/api/records'
@@ -23,7 +23,6 @@ let toasts: string[]
 beforeEach(() => {
   details = {}
   toasts = []
-  vi.clearAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(dialogs, 'toast').mockImplementation((text) => void toasts.push(text))
   vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p }) => {
@@ -36,6 +35,8 @@ beforeEach(() => {
     return { code: 0, msg: '', data: { lordid: id, videos: `https://videos/${id}.mp4`, ...detail } as any }
   })
 })
+
+afterEach(() => flushPromises()) // ends the preloading
 
 /** The player at the first of six videos. */
 async function open() {

@@ -18,7 +18,7 @@ let downloads: Map<string, ReturnType<typeof deferredReply<Reply>>>
 let aborted: string[]
 
 beforeEach(() => {
-  vi.clearAllMocks()
+  Object.assign(VideoPreloader, { isDiskFull: false }) // as after a restart of the app
   downloads = new Map()
   aborted = []
   vi.mocked(files.hasFolder).mockReturnValue(true)
