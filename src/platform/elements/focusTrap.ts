@@ -9,26 +9,61 @@ const LEAVE_MS = 500
 
 const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()
 
+/** The open layers, oldest first. */
+let layers: HTMLElement[] = []
+
 /**
- * Focus trap: `v-focus-trap` keeps the focus in a layer, and restores it when the layer closes. With `false`, the
- * layer doesn't take the focus.
+ * Focus trap: `v-focus-trap` keeps the focus in a layer, and restores it when the layer closes. Meanwhile, the page
+ * behind it is out of reach for keyboards and screen readers. With `false`, the layer doesn't take the focus.
  */
 export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
   mounted(element, { value: takesFocus = true }) {
     if (!takesFocus) return
 
-    focusedBefore.set(element, document.activeElement as HTMLElement | null)
-    element.focus({ preventScroll: true })
-    element.addEventListener('keydown', cycleFocus)
+    trapFocus(element)
+    if (element.matches('[role="dialog"]:not([aria-modal])')) return // the page stays usable beside it
+
+    layers.push(element)
+    coverPageOf(element)
   },
 
-  /** Double-tap guard, also for layers without a transition: the back button may lie below their close button. */
-  beforeUnmount: blockTapsAround,
-
-  unmounted(element) {
-    restoreFocus(element)
-    setTimeout(() => restoreFocus(element), LEAVE_MS) // a page may hide its controls until the layer is gone
+  beforeUnmount(element) {
+    blockTapsAround(element) // also without a transition: the back button may lie below the layer's close button
+    layers = layers.filter((layer) => layer !== element)
+    coverPageOf(element)
   },
+
+  unmounted: releaseFocus,
+}
+
+export function trapFocus(element: HTMLElement): void {
+  focusedBefore.set(element, document.activeElement as HTMLElement | null)
+  element.focus({ preventScroll: true })
+  element.addEventListener('keydown', cycleFocus)
+}
+
+export function releaseFocus(element: HTMLElement): void {
+  restoreFocus(element)
+  setTimeout(() => restoreFocus(element), LEAVE_MS) // a page may hide its controls until the layer is gone
+}
+
+/** Makes everything beside the newest open layer of a page inert, and the rest usable again. */
+function coverPageOf(element: HTMLElement): void {
+  const page = element.closest<HTMLElement>('.page')
+  if (!page) return
+
+  for (const covered of page.querySelectorAll<HTMLElement>('[data-covered]')) {
+    covered.inert = false
+    delete covered.dataset.covered
+  }
+  let inner = layers.findLast((layer) => page.contains(layer))
+  for (; inner && inner !== page; inner = inner.parentElement!)
+    for (const beside of inner.parentElement!.children as HTMLCollectionOf<HTMLElement>) {
+      const isBackdrop = !beside.hasChildNodes() // a tap on it closes the layer
+      if (beside === inner || isBackdrop || beside.inert) continue
+      beside.inert = true
+      beside.dataset.covered = ''
+    }
 }
 
 function restoreFocus(element: HTMLElement): void {

@@ -1,7 +1,9 @@
+import { nextTick } from 'vue'
 import { listen } from '../listen'
 import { showChunkLoadError } from '../chunkLoadError'
 import { onSystemBack } from '../systemBack'
 import { blockTaps } from '../doubleTapGuard'
+import { releaseFocus, trapFocus } from '../elements/focusTrap'
 import { closeByPullDown } from './pullDown'
 
 let cleanups: (() => void)[] = []
@@ -53,6 +55,29 @@ export async function previewImages(
       return true
     }),
   ]
+  await nextTick() // renders the viewer
+  cleanups.push(openToScreenReaders(app, close))
+}
+
+/** Names the viewer, and gives it the focus and a button to close it. Returns a function that ends that. */
+function openToScreenReaders(app: HTMLElement, close: () => void): () => void {
+  const viewer = app.querySelector<HTMLElement>('.image-preview')!
+  viewer.ariaModal = 'true'
+  viewer.ariaLabel = '查看图片'
+  const button = document.createElement('button')
+  button.className = 'image-preview-close'
+  button.textContent = '关闭'
+  button.onclick = close
+  viewer.append(button)
+
+  const pages = [...app.querySelectorAll<HTMLElement>('.page')]
+  trapFocus(viewer)
+  for (const page of pages) page.inert = true
+  return () => {
+    for (const page of pages) page.inert = false
+    releaseFocus(viewer)
+    button.remove()
+  }
 }
 
 function cleanUp(): void {
