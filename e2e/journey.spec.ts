@@ -75,7 +75,7 @@ test('a new user logs in and publishes a post, and another user comments on it, 
   await tap(anna, '消息 3')
   await anna.getByText('展位上见？').tap()
   await typeAndSend({ page: anna }, '三号馆')
-  await expect(ben.page.getByText('三号馆')).toBeVisible()
+  await expect(ben.page.getByText('三号馆', { exact: true })).toBeVisible()
   await tap(anna, '返回')
   await expect(anna.getByRole('button', { name: /^本 .*三号馆$/ })).toBeVisible()
   await tap(anna, /^互动消息/)
@@ -211,7 +211,7 @@ test('an organiser is verified and publishes an exhibition and an activity, and 
 
   await signUp(visitor, Number(new URL(visitor.url().replace('#/', '')).searchParams.get('id')))
   await visitor.goto('/#/pages/mine/piaojia')
-  await visitor.getByRole('button', { name: '馆外的晚饭' }).tap()
+  await visitor.getByRole('button', { name: /^馆外的晚饭 / }).tap()
   const saving = visitor.waitForEvent('download')
   await tap(visitor, '保存图片到手机')
   server.context.db.run("UPDATE content SET start_at = ? WHERE title = '馆外的晚饭'", server.context.now())

@@ -24,7 +24,7 @@ test('a merchant submits a tour for review, withdraws it, and takes it offline a
 
   await page.goto('/#/pages/create/qiyehao_list_fabu1')
   await page.getByRole('tab', { name: '商品' }).tap()
-  const row = page.getByRole('button', { name: /柏林七日/ })
+  const row = page.getByRole('button', { name: /^柏林七日 / })
   await expect(row).toContainText('草稿')
   await swipeAndConfirm(page, row, '提交审核', '提交审核')
   await expect(row).toContainText('待审核')
@@ -65,7 +65,7 @@ test('publishing a draft from the list keeps all fields of the activity', async 
   })
   await page.goto('/#/pages/create/qiyehao_list_fabu?status=draft')
   await page.getByRole('tab', { name: '活动' }).tap()
-  const row = page.getByRole('button', { name: /早餐会/ })
+  const row = page.getByRole('button', { name: /^早餐会 / })
   const savedFields = `SELECT title, body, start_at, end_at, price, place, address, data ->> 'maxPeople' AS seats,
     data ->> 'tagNames' AS tag, data ->> 'cancelPolicy' AS terms FROM content`
   await expect(row).toBeVisible()

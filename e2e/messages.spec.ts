@@ -16,7 +16,7 @@ const say = ({ context }: OwnServer, from: Phone, to: Phone, content: string) =>
 
 const openTab = ({ page }: Phone) => page.goto('/#/pages/messages/messages')
 
-const row = ({ page }: Phone, name: string) => page.getByRole('main').getByRole('button', { name })
+const row = ({ page }: Phone, name: string) => page.getByRole('main').getByRole('button', { name }).first()
 
 async function swipeOpen(page: Page, target: Locator): Promise<void> {
   const { x, y } = await centreOf(target)
@@ -127,11 +127,11 @@ test('opening notices marks them as read, a swipe deletes one, and a tap leads t
   await expect(page.getByText('暂无新增关注')).toBeVisible()
   setLikeOrFavourite(context, ben.userId, 'like', question, true)
   await page.getByRole('button', { name: '赞和收藏 1' }).tap()
-  const like = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
+  const like = page.getByRole('main').getByRole('button', { name: '赞了你的作品' }).first()
   await expect(like).toBeVisible()
   setLikeOrFavourite(context, ben.userId, 'collect', question, true)
 
-  await swipeOpen(page, page.getByRole('main').getByRole('button', { name: '收藏了你的作品' }))
+  await swipeOpen(page, page.getByRole('main').getByRole('button', { name: '收藏了你的作品' }).first())
   await page.getByRole('button', { name: '删除', exact: true }).tap()
   await expect(page.getByText('收藏了你的作品', { exact: true })).toHaveCount(0)
   await like.tap()

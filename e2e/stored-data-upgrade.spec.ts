@@ -173,6 +173,6 @@ test('after an update settings are kept, unsent messages can be resent, and tick
 
   await cutNetwork(page)
   await page.goto('/#/pages/mine/piaojia')
-  await page.getByRole('button', { name: '手冲茶会' }).tap()
+  await page.getByRole('button', { name: /^手冲茶会 / }).tap()
   await expect(page.getByRole('img', { name: '票券二维码' })).toBeVisible()
 })

@@ -61,7 +61,7 @@ test('the saved picture of a ticket admits its guest, but only once', async ({ b
   const { host, guest, id } = await openPhones(browser, server)
   await signUp(guest, id)
   await guest.goto('/#/pages/mine/piaojia')
-  await guest.getByRole('button', { name: '手冲茶会' }).tap()
+  await guest.getByRole('button', { name: /^手冲茶会 / }).tap()
   await expect(guest.getByText('林小舟 · 待验票')).toBeVisible()
   const saving = guest.waitForEvent('download')
   await guest.getByRole('button', { name: '保存图片到手机' }).dblclick()
@@ -190,7 +190,7 @@ test('after the session has expired a page asks for a login at once, and saved t
   await expect(guest.getByText('您还没有登录，请先登录')).toBeVisible()
   await guest.getByRole('button', { name: '去登录' }).tap()
   await guest.getByRole('button', { name: /已保存的票券/ }).tap()
-  await guest.getByRole('button', { name: '手冲茶会' }).tap()
+  await guest.getByRole('button', { name: /^手冲茶会 / }).tap()
   await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
 
   await cutNetwork(guest) // the app shows a toast, which must not cover the QR code
@@ -213,7 +213,7 @@ test.describe('with the app installed', () => {
     await waitForPrecache(guest)
     await server.stop()
     await guest.goto('/#/pages/mine/piaojia')
-    await guest.getByRole('button', { name: '手冲茶会' }).tap()
+    await guest.getByRole('button', { name: /^手冲茶会 / }).tap()
     await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
     await guest.reload()
     await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()

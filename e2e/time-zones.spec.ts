@@ -53,7 +53,7 @@ test('an activity in Frankfurt uses the local time there, from the form to the e
   }
   await signUp(guest, id)
   await guest.goto('/#/pages/mine/piaojia')
-  await swipeAndTap(guest, guest.getByRole('button', { name: '展前早餐' }), '退票')
+  await swipeAndTap(guest, guest.getByRole('button', { name: /^展前早餐 / }), '退票')
   await guest.getByRole('alertdialog').getByRole('button', { name: '退票' }).tap()
   await expect.poll(() => context.db.column('SELECT status FROM orders')).toEqual(['refunded'])
   await guest.goto('about:blank')

@@ -20,6 +20,8 @@ export interface OpenModal {
   id: number
   title: string
   content: string
+  /** Added to the dialog's accessible name. */
+  about?: string
   confirmText: string
   confirmColor?: string
   /** Empty: the dialog can't be cancelled. */

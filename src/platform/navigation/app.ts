@@ -12,6 +12,7 @@ import * as dialogs from '../dialogs'
 import { focusDirective } from '../elements/focus'
 import { blockTapsDirective } from '../elements/blockTaps'
 import { longPressDirective } from '../elements/longPress'
+import { recoverLostFocus } from '../focusRecovery'
 import { undoKeyboardScroll } from '../keyboard'
 import * as runtime from '../runtime'
 import { patchResizeObserver } from '../resizeObserverPatch'
@@ -39,6 +40,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   installDoubleTapGuard()
   emulateTouchForMouse()
   closeLayersOnEscape()
+  recoverLostFocus()
   undoKeyboardScroll()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!

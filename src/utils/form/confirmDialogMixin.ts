@@ -3,6 +3,8 @@ import { defineComponent } from 'vue'
 export interface ConfirmOptions {
   title?: string
   content?: string
+  /** What the question is about, such as a row's title. For screen readers: others see where they have tapped. */
+  about?: string
   confirmText?: string
   confirmColor?: string
   showCancel?: boolean
@@ -17,6 +19,7 @@ export const confirmDialogMixin = defineComponent({
       confirmVisible: false,
       confirmTitle: '提示',
       confirmContent: '',
+      confirmAbout: '',
       confirmText: '确定',
       confirmColor: '#0052ff',
       confirmShowCancel: true,
@@ -31,6 +34,7 @@ export const confirmDialogMixin = defineComponent({
         visible: this.confirmVisible,
         title: this.confirmTitle,
         content: this.confirmContent,
+        about: this.confirmAbout,
         confirmText: this.confirmText,
         confirmColor: this.confirmColor,
         showCancel: this.confirmShowCancel,
@@ -46,6 +50,7 @@ export const confirmDialogMixin = defineComponent({
       const options = typeof question === 'string' ? { content: question } : question
       this.confirmTitle = options.title || '提示'
       this.confirmContent = options.content || ''
+      this.confirmAbout = options.about || ''
       this.confirmText = options.confirmText || '确定'
       this.confirmColor = options.confirmColor || '#0052ff'
       this.confirmShowCancel = options.showCancel !== false

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { type OrderRecord, orderApi } from '@/api/orders'
 import * as dialogs from '@/platform/dialogs'
-import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
+import { confirmDialogMixin, type ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { ORDER_STATE } from '#shared/orderStates'
 
@@ -13,7 +13,7 @@ export const refundMixin = defineComponent({
 
   methods: {
     confirmOrderAction(
-      question: { title: string; content: string; confirmText: string; failToast?: string },
+      question: ConfirmOptions & { failToast?: string },
       key: string,
       act: () => Promise<void>,
     ): void {
@@ -24,7 +24,8 @@ export const refundMixin = defineComponent({
     },
 
     askRefund(order: OrderRecord, change: (changes: Partial<OrderRecord>) => void): void {
-      this.confirmOrderAction(refundQuestion(order), `refund-${order.id}`, async () => {
+      const question = { ...refundQuestion(order), about: order.productName }
+      this.confirmOrderAction(question, `refund-${order.id}`, async () => {
         await orderApi.askRefund(order.id)
         change({
           statusId: ORDER_STATE.refunding,

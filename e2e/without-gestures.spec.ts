@@ -1,0 +1,112 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
+import { addContent, addUser } from '../server/db/seed/insert'
+import { hashPassword } from '../server/services/secrets'
+import { KIND } from '../server/services/content/kinds'
+import { skipOnboarding } from './support/login'
+import { logInAsNewUser, test } from './support/ownServer'
+import { expectToast } from './support/toast'
+import { addVideos, openVideo, title } from './support/videos'
+
+const PHONE = '13800138000'
+const PASSWORD = 'correct horse'
+
+/** A click as screen readers and switches send it: without a touch, and without a position. */
+const press = (control: Locator) => control.dispatchEvent('click')
+
+const button = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true })
+
+test('clicks alone are enough to log in, sign up for an activity and return the ticket', async ({
+  page,
+  server: { context },
+}) => {
+  addUser(context, { phone: PHONE, password: await hashPassword(PASSWORD), nickname: '林小舟' })
+  const start_at = context.now() + 3 * DAY_MS
+  const times = { start_at, end_at: start_at + HOUR_MS }
+  const host = addUser(context)
+  const id = addContent(context, { kind: KIND.activity, user_id: host, title: '手冲茶会', ...times })
+
+  await skipOnboarding(page)
+  await page.goto('/#/pages/mine/piaojia')
+  await press(button(page, '去登录'))
+  await expect(page.getByRole('group', { name: '登录' })).toBeFocused()
+  await page.getByLabel('手机号', { exact: true }).fill(PHONE)
+  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+  await press(page.getByText('我已阅读并同意').filter({ visible: true }))
+  await press(button(page, '登录'))
+  await press(page.getByRole('slider'))
+  await expectToast(page, '登录成功')
+  await expect(page).toHaveURL(/piaojia/)
+
+  await page.goto(`/#/pages/durad/active_buy?id=${id}`)
+  await page.getByPlaceholder('证件号码').fill('E12345678')
+  await page.getByPlaceholder('联系电话').fill(PHONE)
+  await press(button(page, '确认报名'))
+  await expect(page.getByRole('dialog', { name: '报名成功' })).toBeFocused()
+
+  await page.goto('/#/pages/mine/piaojia')
+  await press(button(page, '手冲茶会：操作'))
+  await press(page.getByRole('group', { name: '手冲茶会' }).getByRole('button', { name: '退票' }))
+  const question = page.getByRole('alertdialog', { name: '申请退票：手冲茶会' })
+  await press(question.getByRole('button', { name: '申请退票' }))
+  await expectToast(page, '退票成功')
+  expect(context.db.column('SELECT status FROM orders')).toEqual(['refunded'])
+})
+
+test('clicks alone lead to the next video and back', async ({ page, server }) => {
+  addVideos(server, 2)
+  await skipOnboarding(page)
+  await openVideo(page, 1)
+  await press(button(page, '下一个视频'))
+  await expect(title(page, 2)).toBeVisible()
+  await press(button(page, '上一个视频'))
+  await expect(title(page, 1)).toBeVisible()
+})
+
+test('a picture has a name and the focus while it is enlarged, covers the page, and closes by a click', async ({
+  page,
+  server: { context },
+}) => {
+  const user_id = addUser(context)
+  const imgs = '/static/img/bg01.png'
+  const id = addContent(context, { kind: KIND.picturePost, user_id, title: '一面墙', imgs })
+  await skipOnboarding(page)
+  await page.goto(`/#/pages/info/info?id=${id}`)
+  const picture = button(page, '图片 1')
+  await picture.press('Enter')
+  const viewer = page.getByRole('dialog', { name: '查看图片' })
+  await expect(viewer).toBeFocused()
+  await picture.focus() // without effect
+  await expect(viewer).toBeFocused()
+  await press(viewer.getByRole('button', { name: '关闭' }))
+  await expect(viewer).toBeHidden()
+  await expect(picture).toBeFocused()
+})
+
+test('by keyboard, a post is deleted after a question about it, and the focus goes to the next one', async ({
+  page,
+  server,
+}) => {
+  const user_id = await logInAsNewUser(page, server, '林小舟')
+  for (const name of ['第一篇', '第二篇'])
+    addContent(server.context, { kind: KIND.picturePost, user_id, title: name })
+  await page.goto('/#/pages/create/data_zuopin')
+  const actions = button(page, '第二篇：操作')
+  await actions.press('Enter')
+  for (const name of ['置顶', '编辑', '删除']) {
+    await page.keyboard.press('Tab')
+    await expect(button(page, name)).toBeFocused()
+  }
+  const question = page.getByRole('alertdialog', { name: '提示：第二篇' })
+  await page.keyboard.press('Enter')
+  await question.getByRole('button', { name: '取消' }).press('Enter')
+  await expect(question).toBeHidden()
+  await expect(actions).toBeFocused()
+
+  await page.keyboard.press('Enter')
+  await button(page, '删除').press('Enter')
+  await question.getByRole('button', { name: '删除' }).press('Enter')
+  await expect(actions).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /^第一篇/ }).first()).toBeFocused()
+})
