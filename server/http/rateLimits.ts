@@ -1,12 +1,15 @@
 import type { FastifyInstance } from 'fastify'
+import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../context'
 import { requireFreeDisk } from '../services/files/storageQuota'
 import { clientAddress } from './clientAddress'
 import { requireUser } from './login'
+import { RateLimiter } from './rateLimiter'
 
 declare module 'fastify' {
   interface FastifyContextConfig {
     perMinute?: number
+    perHour?: number
   }
 }
 
@@ -23,6 +26,9 @@ const GUESTS_PER_ADDRESS = 20
 
 /** Route option: how many requests a user may send to this path in a minute. */
 export const perMinute = (count: number) => ({ config: { perMinute: count } })
+
+/** Route option for comments: at a fair, somebody may write many in a minute, but nobody for a whole hour. */
+export const COMMENTS = { config: { perMinute: 30, perHour: 300 } }
 
 /** Route option for searches, which the app sends while the user types. Nobody types this fast. */
 export const SEARCH = perMinute(120)
@@ -42,6 +48,7 @@ export const LONG_TEXT = { bodyLimit: 1024 * 1024 }
  * a raised body limit, and refuses writes when the disk is full, except in "/open/auth".
  */
 export function enforceRateLimits(app: FastifyInstance, context: Context): void {
+  const hourlyLimiter = new RateLimiter(context.now, HOUR_MS)
   // Runs before the body is read, since reading it is part of the cost.
   app.addHook('onRequest', async (request) => {
     const { url, config, bodyLimit } = request.routeOptions
@@ -53,6 +60,7 @@ export function enforceRateLimits(app: FastifyInstance, context: Context): void 
     if (!url || max === Infinity) return
 
     const { userId } = request
+    if (userId) hourlyLimiter.consume(url, userId, config.perHour ?? Infinity)
     if (userId) context.rateLimiter.consume(url, userId, max)
     else context.rateLimiter.consume(url, clientAddress(request), max * GUESTS_PER_ADDRESS)
   })

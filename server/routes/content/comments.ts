@@ -1,7 +1,7 @@
 import { textLength } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, ids, number, optionalId, rawText, text } from '../../http/input'
-import { perMinute } from '../../http/rateLimits'
+import { COMMENTS } from '../../http/rateLimits'
 import { requireUser, viewerId } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
@@ -28,7 +28,7 @@ export const commentRoutes: Routes = (app, context) => {
     listComments(context, viewerId(request), id(request, 'id'), { page: 1, size: MAX_PAGE_SIZE, offset: 0 }),
   )
 
-  app.post('/open/interaction/review/add', perMinute(30), (request) => {
+  app.post('/open/interaction/review/add', COMMENTS, (request) => {
     const me = requireUser(request)
     const contentId = id(request, 'lordid')
     const body = rawText(request, 'content').trim()

@@ -1,7 +1,7 @@
 import { textLength } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, number, rawText } from '../../http/input'
-import { perMinute } from '../../http/rateLimits'
+import { COMMENTS } from '../../http/rateLimits'
 import { requireUser, viewerId } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { fail } from '../../http/reply'
@@ -15,7 +15,7 @@ export const danmakuRoutes: Routes = (app, context) => {
     listDanmaku(context, viewerId(request), id(request, 'lordid')),
   )
 
-  app.post('/open/interaction/danmu/send', perMinute(30), (request) => {
+  app.post('/open/interaction/danmu/send', COMMENTS, (request) => {
     const me = requireUser(request)
     const contentId = id(request, 'lordid')
     const content = rawText(request, 'content').trim()

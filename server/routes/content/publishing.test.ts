@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { HOUR_MS } from '#shared/durations'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../time'
 import { reviewProduct } from '../../services/products/publishing'
@@ -25,6 +25,28 @@ test('a draft is only visible to its author, and publishing it again creates no 
   expect((await save({ clientId: 'one', title: '开展第二天' })).data).toBe(id)
   expect((await loadDetail(reader, id)).data.title).toBe('开展第二天')
   expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(1)
+})
+
+test('nobody publishes more posts and comments in an hour than a person can write', async () => {
+  const { clock, author, save } = await startWithAuthor()
+  const publish = async (more = {}) => (await save(more)).code
+  const comment = async (lordid: number) =>
+    (await author.post('/open/interaction/review/add', { lordid, content: '好' })).code
+  const { data: id } = await save({})
+  for (let i = 1; i < 30; i++) expect(await publish({ title: `第${i}张` })).toBe(0)
+  expect([await publish({ title: '又一张' }), await publish({ title: '草稿', statusid: 0 })]).toEqual([
+    429, 0,
+  ])
+  expect(await publish({ lordid: id, title: '改过' })).toBe(0)
+
+  for (let i = 0; i < 300; i++) {
+    if (i % 30 === 0) clock.now += MINUTE_MS
+    expect(await comment(id)).toBe(0)
+  }
+  clock.now += MINUTE_MS
+  expect(await comment(id)).toBe(429)
+  clock.now += HOUR_MS
+  expect([await comment(id), await publish({ title: '又一张' })]).toEqual([0, 0])
 })
 
 test('others see the published version of a post while its author edits a draft of it', async () => {

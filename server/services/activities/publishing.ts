@@ -126,18 +126,14 @@ function update({ db }: Context, id: number, row: object): void {
   db.run(`UPDATE content SET ${columns.join()} WHERE id = ?`, ...Object.values(row), id)
 }
 
-/** Records the first publication, and creates the group chat for the guests. */
+/** Prepares a publication: creates the group chat for the guests. */
 function publish(
   { db, now }: Context,
   me: number,
   id: number,
   { title: name, end_at }: { title: string; end_at: number | null },
 ): void {
-  const isFirst = db.run(
-    'UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL',
-    now(),
-    id,
-  )
+  const isFirst = db.value('SELECT published_at IS NULL FROM content WHERE id = ?', id) === 1
   // A past activity can be corrected, but not published for the first time: nobody could sign up.
   if (isFirst && end_at! <= now()) fail(400, '活动时间已过，请重新选择', 'time')
   if (db.value('SELECT 1 FROM chats WHERE content_id = ?', id)) return

@@ -1,15 +1,23 @@
 import { VISIBILITY } from '#shared/audience'
 import { editorHtmlToText } from '#shared/htmlText'
 import { mentionCandidates, matchedNames, TOPIC_PATTERN } from '#shared/mentions'
+import { HOUR_MS } from '#shared/durations'
 import { DRAFT } from '#shared/states'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
+import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import { addNotice } from '../notices'
 import { canSee, type ContentRow, firstPicture, linkToContent } from './content'
-import { KIND, type Kind, publicStatus } from './kinds'
+import { KIND, type Kind, PRODUCTS, publicStatus } from './kinds'
 import { hasMark } from './marks'
 import { type ReplacedEntry, saveWithVersionCheck } from './saves'
+
+/**
+ * Maximum number of entries that a user publishes in an hour: more than a person can write, so that no raid fills the
+ * feeds. Tours and visa services are reviewed instead.
+ */
+const MAX_PER_HOUR = 30
 
 /** Maximum number of topics, and of mentions, that are read from a text. */
 const MAX_MENTIONS = 20
@@ -109,9 +117,10 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
  */
 export function completePublication(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
-  db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
+  const isNew = db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const { user_id: me } = post
+  if (isNew && !PRODUCTS.includes(post.kind)) refuseFlood(context, me)
   const text = `${post.title}\n${editorHtmlToText(post.body)}`
   fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MAX_MENTIONS))
 
@@ -134,6 +143,12 @@ export function completePublication(context: Pick<Context, 'db' | 'now' | 'pushF
       img: firstPicture(post),
     })
   }
+}
+
+function refuseFlood({ db, now }: Pick<Context, 'db' | 'now'>, me: number): void {
+  const recent = 'SELECT count(*) FROM content WHERE user_id = ? AND published_at > ? AND published_at <= ?'
+  if (db.value(recent, me, now() - HOUR_MS, now())! > MAX_PER_HOUR)
+    fail(429, `一小时内最多发布${MAX_PER_HOUR}条，请稍后再试`)
 }
 
 /** Anybody can find a topic by its name, so only posts for everybody create new ones. */

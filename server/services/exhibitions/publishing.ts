@@ -152,9 +152,11 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   if (stored.public) fail(409, '展会已上架')
   const { title2 = '' } = JSON.parse(stored.data) as { title2?: string }
   requireComplete(stored, { title2, facts: factsOf(stored) })
-  context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
-  completePublication(context, id)
-  notifyMoved(context, stored)
+  context.db.transaction(() => {
+    context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
+    completePublication(context, id)
+    notifyMoved(context, stored)
+  })
 }
 
 /** Takes an exhibition offline, so that it can be edited. */
