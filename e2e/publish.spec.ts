@@ -23,6 +23,13 @@ const ratios = (pictures: Locator): Promise<string[]> =>
     ),
   )
 
+/** Paths of the photos and videos that the app has stored on the device. */
+const temporaryFiles = (page: Page): Promise<string[]> =>
+  page.evaluate(async () => {
+    const stored = await (await caches.open('documents')).keys()
+    return stored.map(({ url }) => new URL(url).pathname).filter((path) => path.includes('_doc/tmp/'))
+  })
+
 test('a post with three photos is published once, despite a restart, a lost reply and a double tap', async ({
   browser,
   server,
@@ -48,6 +55,7 @@ test('a post with three photos is published once, despite a restart, a lost repl
   const publish = page.getByRole('button', { name: '发布', exact: true })
   await publish.dblclick()
   await expect(page).toHaveURL(/publishSuccess/)
+  await expect.poll(() => temporaryFiles(page)).toEqual([])
 
   await ben.page.goto('/')
   const post = ben.page.getByRole('button', { name: '展会第一天 安娜' })
