@@ -2,6 +2,7 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from './context'
 import { renewSearchIndexes } from './db/searchIndexes'
 import { deleteExpiredAnswers } from './http/idempotency'
+import { deleteOldNumbers } from './services/accounts/closedNumbers'
 import { finishDeletions } from './services/accounts/deletion'
 import { removeOldDocuments } from './services/accounts/documentPhotos'
 import { deleteExpiredLogins, deleteFutureCodes } from './services/accounts/expiredLogins'
@@ -37,6 +38,7 @@ export const backgroundJobs: [everyMs: number, job: (context: Context) => unknow
   [HOUR_MS, redactBuyers],
   [HOUR_MS, deleteExpiredAnswers],
   [HOUR_MS, deleteExpiredLogins],
+  [HOUR_MS, deleteOldNumbers],
   [HOUR_MS, resumeDeletions],
   [HOUR_MS, analyze],
   [DAY_MS, cleanUp],

@@ -393,6 +393,7 @@ CREATE TABLE marks(                    -- likes, follows, views … that hold no
   kind TEXT NOT NULL CHECK(kind IN('like', 'collect', 'go', 'nolike', 'view', 'clike', 'follow', 'block', 'hide')),
   target_id INT NOT NULL,              -- content; clike: comment; follow, block: user; hide: message
   at INT NOT NULL,
+  closed_id INT,
   UNIQUE(user_id, kind, target_id)
 );
 CREATE INDEX marks_t ON marks(kind, target_id, at);
@@ -625,7 +626,8 @@ CREATE TABLE reports(
   target_id INT NOT NULL,
   reason TEXT NOT NULL,
   info TEXT,
-  created_at INT NOT NULL
+  created_at INT NOT NULL,
+  closed_id INT
 );
 CREATE INDEX reports_t ON reports(type, target_id);
 CREATE TRIGGER reports_closed AFTER DELETE ON reports WHEN old.type = 'user'

@@ -27,16 +27,28 @@ interface Target {
 /** Reports, newest first, except those about deleted items or suspended users. Deleted accounts may return. */
 export const openReports = (context: Pick<Context, 'db'>, appUrl: string) =>
   context.db
-    .all<NewReport & { id: number; user_id: number; by: string }>(
+    .all<NewReport & { id: number; user_id: number; by: string; closed_id: number | null }>(
       'SELECT r.*, u.nickname AS by FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC',
     )
-    .flatMap(({ id: report, type, target_id, reason, info, by, user_id }) => {
+    .flatMap(({ id: report, type, target_id, reason, info, by, user_id, closed_id }) => {
       const target = isReportType(type) && TARGETS[type](context, target_id)
       if (!target) return []
       const { page, ...facts } = target
       const address = page && { address: `${appUrl}/#${page}` }
       const what = type === 'lord' ? 'content' : type
-      return { report, [what]: target_id, reason, info, by: `${by} (${user_id})`, ...facts, ...address }
+      const inherited = closed_id && {
+        inherited: `from account ${closed_id}, closed, with the same phone number`,
+      }
+      return {
+        report,
+        [what]: target_id,
+        reason,
+        info,
+        ...inherited,
+        by: `${by} (${user_id})`,
+        ...facts,
+        ...address,
+      }
     })
 
 /** Dismisses a report and all others about the same item. */

@@ -352,7 +352,7 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   }
   const writeTo = async (from: TestUser, to: TestUser) => {
     const sessionId = openPrivateChat(context, from.id, to.id)
-    return (await from.post('/open/chat/send', { sessionId, content: '在吗' })).code
+    return from.post('/open/chat/send', { sessionId, content: '在吗' })
   }
   const blacklist = async () => (await anna.get('/open/mine/blacklist')).data.list
   const reported = () => openReports(context, '').map(({ userId, address }) => [userId, address])
@@ -369,10 +369,17 @@ test('a block and a report survive the deletion of an account, and apply to a ne
 
   const second = await signUp()
   const other = await signUp('13800000002')
-  expect([await writeTo(second, anna), await writeTo(second, ben), await writeTo(other, anna)]).toEqual([
-    460, 0, 0,
-  ])
+  expect([await writeTo(second, anna), await writeTo(second, ben), await writeTo(other, anna)]).toMatchObject(
+    [{ code: 460 }, { code: 0 }, { code: 0 }],
+  )
   expect(reported()).toEqual([[second.id, `/#/pages/user/user?userId=${second.id}`]])
+  expect(openReports(context, '')).toMatchObject([{ inherited: expect.stringContaining(`${first.id}`) }])
+  // Anna doesn't learn that the new account belongs to the person whom she has blocked.
+  expect(await blacklist()).toMatchObject([{ nickname: '已注销用户', avatar: '' }])
+  expect(await writeTo(anna, second)).toMatchObject({ msg: '对方已拒收你的消息' })
+  expect(await anna.post('/open/user/follow', { targetUserId: second.id })).toMatchObject({
+    msg: '无权关注该用户',
+  })
 
   for (const leaver of [second, other])
     await leaver.postJson('/open/auth/deleteAccount', { keepContent: false })
@@ -382,7 +389,20 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   expect(storedHashes()).toBe(1)
   dismissReport(context, context.db.value('SELECT id FROM reports')!)
   expect(storedHashes()).toBe(0)
-  expect(await writeTo(await signUp(), anna)).toBe(0)
+  expect(await writeTo(await signUp(), anna)).toMatchObject({ code: 0 })
+})
+
+test('after 90 days, the new holder of a phone number inherits no blocks and reports', async () => {
+  const { context, clock, codes, user, guest } = await startServer()
+  const [anna, ben] = [user(), user({ phone: PHONE })]
+  await anna.post('/open/mine/blacklist/add', { blockedUserId: ben.id })
+  await anna.post('/open/mine/report', { type: 'user', targetId: ben.id, reason: '诈骗行为' })
+  await ben.postJson('/open/auth/deleteAccount', { keepContent: false })
+  clock.now += 90 * DAY_MS
+  await guest.post('/open/auth/sendCode', { phone: PHONE })
+  const { data } = await guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes.at(-1)!.code })
+  expect(context.db.all("SELECT target_id FROM marks WHERE kind = 'block'")).toEqual([{ target_id: ben.id }])
+  expect([openReports(context, ''), data.userId]).toEqual([[], ben.id + 1])
 })
 
 test('the name of a deleted account disappears from the messages of other users', async () => {

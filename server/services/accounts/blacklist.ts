@@ -5,18 +5,20 @@ import { fail } from '../../http/reply'
 import { quitGroup } from '../chats/groupMembers'
 import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
 import { voidTickets } from '../orders/tickets'
+import { hasInheritedBlock } from './closedNumbers'
 import { requireExistingUser, visibleField, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
   mark_id: number
 }
 
+/** Blocks that a new account has inherited belong to the entry of the deleted one. */
 export const blacklist = ({ db }: Context, me: number, paging: Paging): Page<BlacklistEntry> =>
   selectPage(
     db,
     `SELECT m.id AS mark_id, u.nickname, u.avatar, u.industry, u.province, u.city, u.hidden
      FROM marks m JOIN users u ON u.id = m.target_id
-     WHERE m.user_id = :me AND m.kind = 'block' ORDER BY m.at DESC, m.id DESC`,
+     WHERE m.user_id = :me AND m.kind = 'block' AND m.closed_id IS NULL ORDER BY m.at DESC, m.id DESC`,
     { me },
     paging,
     blacklistEntry,
@@ -42,6 +44,7 @@ export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
   requireExistingUser(context.db, userId)
   context.db.transaction(() => {
+    if (hasInheritedBlock(context, me, userId)) clearMark(context, me, 'block', userId) // gets an entry of its own
     setMark(context, me, 'block', userId)
     for (const [one, other] of [
       [me, userId],
@@ -62,5 +65,9 @@ export function unblock(context: Context, me: number, entryId: number): void {
     entryId,
     me,
   )
-  if (blocked) clearMark(context, me, 'block', blocked)
+  if (blocked)
+    context.db.run(
+      "DELETE FROM marks WHERE user_id = :me AND kind = 'block' AND :blocked IN(target_id, closed_id)",
+      { me, blocked },
+    )
 }

@@ -1,10 +1,14 @@
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { signature } from '../secrets'
 
+/** After this time, a phone number that was given up gets a new holder, who mustn't inherit anything. */
+const NUMBER_PAUSE_MS = 90 * DAY_MS
+
 /**
  * Blocks and reports survive the deletion of an account: otherwise the blocked user could sign up again with the same
- * phone number and continue. The number itself is deleted; its keyed hash stays until the last block is lifted and the
- * last report dismissed, when a trigger deletes it.
+ * phone number and continue. The number itself is deleted. Its keyed hash stays for `NUMBER_PAUSE_MS`, or until the last
+ * block is lifted and the last report dismissed, when a trigger deletes it.
  */
 const hashNumber = ({ secret }: Context, phone: string): string =>
   signature(secret, `closed account ${phone}`)
@@ -29,15 +33,43 @@ export function rememberNumber(context: Context, userId: number, keepContent: bo
   if (phone) db.insert('closed_numbers', { user_id: userId, hash: hashNumber(context, phone) })
 }
 
-/** Moves blocks and reports from deleted accounts to a new one with the same phone number. */
+/**
+ * Extends blocks and reports of deleted accounts to a new one with the same phone number. In the blacklist the deleted
+ * account stays: the new one may have been made to get away from the user who had blocked the old one.
+ */
 export function inheritBlocks(context: Context, userId: number, phone: string): void {
   const { db } = context
+  deleteOldNumbers(context)
   for (const closed of db.column(
     'SELECT user_id FROM closed_numbers WHERE hash = ?',
     hashNumber(context, phone),
   )) {
-    db.run("UPDATE OR IGNORE marks SET target_id = ? WHERE kind = 'block' AND target_id = ?", userId, closed)
-    db.run("UPDATE reports SET target_id = ? WHERE type = 'user' AND target_id = ?", userId, closed)
+    db.run(
+      `INSERT OR IGNORE INTO marks(user_id, kind, target_id, at, closed_id)
+       SELECT user_id, kind, :userId, at, ifnull(closed_id, target_id) FROM marks WHERE kind = 'block' AND target_id = :closed`,
+      { userId, closed },
+    )
+    db.run(
+      `UPDATE reports SET target_id = :userId, closed_id = ifnull(closed_id, target_id)
+       WHERE type = 'user' AND target_id = :closed`,
+      { userId, closed },
+    )
     db.run('DELETE FROM closed_numbers WHERE user_id = ?', closed)
   }
+}
+
+/** Whether the user has blocked an earlier account of `other`, and may not know that it is the same person. */
+export const hasInheritedBlock = ({ db }: Context, me: number, other: number): boolean =>
+  db.value(
+    "SELECT 1 FROM marks WHERE user_id = ? AND kind = 'block' AND target_id = ? AND closed_id IS NOT NULL",
+    me,
+    other,
+  ) === 1
+
+/** Background job: deletes the hashes of numbers that may have a new holder. */
+export function deleteOldNumbers({ db, now }: Context): void {
+  db.run(
+    'DELETE FROM closed_numbers WHERE (SELECT deleted_at FROM users WHERE id = closed_numbers.user_id) <= ?',
+    now() - NUMBER_PAUSE_MS,
+  )
 }
