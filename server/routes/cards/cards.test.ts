@@ -48,13 +48,12 @@ test('a match finds nearby users whose privacy settings allow it, and no blocked
 })
 
 test('distances from many positions do not reveal where a user is within a grid cell of 2 km', async () => {
-  const { context, user } = await startServer()
+  const { user } = await startServer()
   // Two corners of one grid cell.
   const [here, there] = [
     { lat: 31.1941, lng: 121.3001 },
     { lat: 31.2059, lng: 121.3159 },
   ].map((place) => user({ ...AT_FAIR, ...place }).id)
-  const stranger = user(AT_FAIR).id
   const results = { distances: new Set<string>(), found: new Set<boolean>() }
   for (let i = 0; i < 49; i++) {
     const me = user({ card: { range: '500m内' } })
@@ -63,17 +62,14 @@ test('distances from many positions do not reveal where a user is within a grid 
     const found = await drawMatches(me)
     expect(found.includes(here), `from ${latitude}, ${longitude}`).toBe(found.includes(there))
     results.found.add(found.includes(here))
-    for (const userId of [here, there])
-      context.db.insert('events', { kind: 'match', user_id: me.id, owner_id: userId, at: 1 })
 
-    const distanceTo = async (userId: number): Promise<string> =>
-      (await me.get('/open/mine/card/match', { userId })).data.distance
-    const distance = await distanceTo(here)
-    expect(await distanceTo(there)).toBe(distance)
-    results.distances.add(distance)
-    if (!found.includes(stranger)) expect(await distanceTo(stranger)).toBe('')
+    await me.postJson('/open/mine/match/setting', { range: '全场范围' })
+    const people: Row[] = (await me.get(LIST_PATH, { count: 20 })).data
+    const distances = [here, there].map((id) => people.find(({ userId }) => userId === id)!.distance)
+    expect(distances[0]).toBe(distances[1])
+    results.distances.add(distances[0])
   }
-  expect([results.found.size, results.distances.has('附近'), results.distances.has('3km')]).toEqual([
+  expect([results.found.size, results.distances.has('2km内'), results.distances.has('3km')]).toEqual([
     2,
     true,
     true,
@@ -151,6 +147,13 @@ test('only people whom a match has shown count as met, and those met longest ago
   clock.now += DAY_MS
   await show(third)
   expect(await draw()).toEqual([first, second, third])
+})
+
+test('only a new match tells a distance, so that requests from other places later locate nobody', async () => {
+  const { user } = await startServer()
+  const [me, other] = [user(AT_FAIR), user(AT_FAIR)]
+  expect((await me.get(LIST_PATH)).data).toMatchObject([{ userId: other.id, distance: '附近' }])
+  expect((await me.get('/open/mine/card/match', { userId: other.id })).data.distance).toBe('')
 })
 
 test('a position older than a day is ignored', async () => {

@@ -29,20 +29,32 @@ export function drawMatches(context: Context, me: number, count: number) {
     })
   return {
     left: people.length ? left - 1 : left,
-    people: people.map((person) => matchItem(context, mine, person, { matched: true, exchanged: false })),
+    people: people.map((person) =>
+      matchItem(
+        context,
+        mine,
+        person,
+        { matched: true, exchanged: false },
+        distanceTo(context, mine, person),
+      ),
+    ),
   }
 }
 
+/** Leaves out the distance: requests from several positions, also weeks later, would locate the person. */
 export function matchDetail(context: Context, me: number, userId: number) {
   const person = requireOpenUser(context.db, me, userId) as Person
   if (me === userId) fail(400, '不能和自己匹配')
   if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
 
   const matched = context.db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
-  return matchItem(context, findUser(context.db, me) as Person, person, {
-    matched,
-    exchanged: haveExchangedCards(context, me, userId),
-  })
+  const exchanged = haveExchangedCards(context, me, userId)
+  return matchItem(context, findUser(context.db, me) as Person, person, { matched, exchanged })
+}
+
+function distanceTo(context: Context, mine: Person, person: Person): string {
+  const [here, there] = [positionOf(context, mine), positionOf(context, person)]
+  return here && there ? coarseDistanceText(here, there, RANGE_KM[cardSettings(mine).range]) : ''
 }
 
 function matchItem(
@@ -50,19 +62,16 @@ function matchItem(
   mine: Person,
   person: Person,
   acquaintance: { matched: boolean; exchanged: boolean },
+  distance = '',
 ) {
   const fields = cardFields(person, acquaintance)
   const { identities: lookFor, ...shownFields } = fields
   const me = ownMatchProfile(mine)
-  const [here, there] = [positionOf(context, mine), positionOf(context, person)]
   return {
     userId: person.id,
     nickname: person.nickname,
     avatar: mediaUrl(person.avatar),
-    distance:
-      acquaintance.matched && here && there
-        ? coarseDistanceText(here, there, RANGE_KM[cardSettings(mine).range])
-        : '',
+    distance,
     matchScore: calcMatchScore(me, fields),
     matchReasons: matchReasons(me, fields),
     ...shownFields,
