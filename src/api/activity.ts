@@ -201,6 +201,8 @@ export interface ActivityProfilePage {
 export interface ActivityTrailSettings {
   coverImage?: string
   isPublic?: number
+  /** Other participants don't see the user's name and avatar. New accounts begin with a private trail, but named. */
+  isAnonymous?: number
   activityPrefs?: { top1?: string; top2?: string; top3?: string }
 }
 

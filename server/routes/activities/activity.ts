@@ -100,7 +100,7 @@ export const activityRoutes: Routes = (app, context) => {
 
   app.get('/open/api/activity/categories', (request) => {
     const typeId = optionalId(request, 'typeId')
-    return typeId ? activityType(context, typeId) : activityTypes(context)
+    return typeId ? activityType(context, viewerId(request), typeId) : activityTypes(context)
   })
 
   app.get('/open/api/activity/tabs', (request) => activityTags(context, optionalId(request, 'typeId')))

@@ -34,7 +34,7 @@ export const homeRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/home/random-avatars', (request) =>
-    randomAvatars(context, integer(request, 'count', 9, 1, MAX_PAGE_SIZE)),
+    randomAvatars(context, viewerId(request), integer(request, 'count', 9, 1, MAX_PAGE_SIZE)),
   )
 
   // `preview=0` returns the public version of a post. Otherwise, its author gets their unpublished changes.

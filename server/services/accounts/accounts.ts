@@ -7,7 +7,7 @@ import { passwordMatches, requireShortHashQueue, sha256 } from '../secrets'
 import { inheritBlocks } from './closedNumbers'
 import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
-import { type HideableField, updateLastSeen, ownRecord } from './users'
+import { HIDDEN_AT_FIRST, ownRecord, updateLastSeen } from './users'
 
 const FAILURE_WINDOW_MS = 15 * MINUTE_MS
 /**
@@ -75,9 +75,6 @@ export function userIdForLoginCode(
   if (clientId && !isRetry) db.insert('answered', { user_id: 0, request, at: now() })
   return findOrCreateAccount(context, phone)
 }
-
-/** New users decide themselves whether others see the exhibitions they viewed, and the activities they attended. */
-const HIDDEN_AT_FIRST: HideableField[] = ['expos', 'trail']
 
 function findOrCreateAccount(context: Context, phone: string): number {
   const { db, now } = context

@@ -7,6 +7,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { REQUEST_LIFETIME_MS } from '../cards/requests'
 import { hasMark } from '../content/marks'
+import { isNamed } from './anonymity'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUserColumns, type UserItem, userItem } from './users'
 
@@ -118,17 +119,20 @@ export function searchPeople(context: Context, me: number, word: string, paging:
   return pageWithMore(peopleOf(context, me, found), paging)
 }
 
-/** Starts at a random place among the pictures' file names, which are random themselves. */
-export function randomAvatars({ db }: Context, count: number): string[] {
+/**
+ * Decorative faces, which the app shows beside exhibitions and activities. Starts at a random place among the pictures'
+ * file names, which are random themselves.
+ */
+export function randomAvatars({ db }: Context, me: number, count: number): string[] {
   const start = randomBytes(16).toString('hex')
   const avatars = (rule: string, limit: number): string[] =>
     db.column<string>(
-      `SELECT DISTINCT avatar FROM users WHERE ${rule} AND deleted_at IS NULL ORDER BY avatar LIMIT ?`,
-      start,
-      limit,
+      `SELECT DISTINCT avatar FROM users WHERE ${rule} AND deleted_at IS NULL AND ${isNamed('users')}
+       ORDER BY avatar LIMIT :limit`,
+      { me, start, limit },
     )
-  const next = avatars('avatar > ?', count)
-  return [...next, ...avatars('avatar <= ?', count - next.length)].map(mediaUrl)
+  const next = avatars('avatar > :start', count)
+  return [...next, ...avatars('avatar <= :start', count - next.length)].map(mediaUrl)
 }
 
 function peopleOf({ db }: Context, me: number, found: Found[]): UserItem[] {

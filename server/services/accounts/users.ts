@@ -96,16 +96,33 @@ export function ownRecord({ db }: Context, userId: number) {
   }
 }
 
+/**
+ * Marks a field in `hidden` that new accounts hide until their users decide: "trail:default". On the homepage it counts
+ * as hidden, but its user isn't anonymous elsewhere.
+ */
+const BY_DEFAULT = ':default'
+
+/** New users decide themselves whether others see the exhibitions they viewed, and the activities they attended. */
+export const HIDDEN_AT_FIRST = (['expos', 'trail'] satisfies HideableField[]).map(
+  (field) => field + BY_DEFAULT,
+)
+
 /** Whether a field is hidden from the viewer `me` (0: the public). Users see their own fields. */
 export const isHidden = (
   user: Partial<UserRow> & Pick<UserRow, 'hidden'>,
   field: HideableField,
   me = 0,
-): boolean => !(me && user.id === me) && (JSON.parse(user.hidden) as string[]).includes(field)
+): boolean =>
+  !(me && user.id === me) &&
+  (JSON.parse(user.hidden) as string[]).some((hidden) => hidden === field || hidden === field + BY_DEFAULT)
+
+/** Whether the user has hidden their trail themselves, and not only the default for new accounts. */
+export const isAnonymous = ({ hidden }: Pick<UserRow, 'hidden'>): boolean =>
+  (JSON.parse(hidden) as string[]).includes('trail' satisfies HideableField)
 
 export function setHidden({ db }: Context, userId: number, field: HideableField, isHidden: boolean): void {
   const hidden = JSON.parse(findUser(db, userId)!.hidden) as string[]
-  const others = hidden.filter((known) => known !== field)
+  const others = hidden.filter((known) => known !== field && known !== field + BY_DEFAULT)
   const next = JSON.stringify(isHidden ? [...others, field] : others)
   db.run('UPDATE users SET hidden = ? WHERE id = ?', next, userId)
 }

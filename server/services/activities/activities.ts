@@ -3,6 +3,7 @@ import { listTime } from '#shared/activityTime'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { parseTime, timeText, type TimeZone } from '../../time'
+import { isNamed } from '../accounts/anonymity'
 import { firstPicture } from '../content/content'
 
 interface ActivityRow {
@@ -32,11 +33,10 @@ interface ActivityRow {
 
 const MAX_GUEST_AVATARS = 3
 const MAX_COLLECTOR_AVATARS = 5
-/** Latest sign-ups or favourites that are searched for avatars: more than are shown, since some have none. */
+/** Latest sign-ups or favourites that are searched for avatars: more than are shown, since some users are anonymous. */
 const MAX_SAMPLED = 12
 
-/** SQL condition: whether everybody may see that the user "g" takes part. */
-const SHOWN = `g.avatar IS NOT NULL AND NOT instr(g.hidden, '"trail"')`
+const SHOWN = `g.avatar IS NOT NULL AND ${isNamed('g')}`
 
 const COLUMNS = `
   c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.zone, c.collects, c.sold,
@@ -51,11 +51,16 @@ const COLUMNS = `
      WHERE ${SHOWN} LIMIT ${MAX_GUEST_AVATARS})) AS guests`
 
 /** Activities as list items, in the order of `ids`, with their distance from the `viewpoint`. */
-export function activitiesOf({ db, now }: Context, ids: number[], viewpoint?: Point): ActivityItem[] {
+export function activitiesOf(
+  { db, now }: Context,
+  me: number,
+  ids: number[],
+  viewpoint?: Point,
+): ActivityItem[] {
   const rows = db.all<ActivityRow>(
-    `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
+    `SELECT ${COLUMNS} FROM json_each(:ids) listed JOIN content c ON c.id = listed.value
      JOIN users u ON u.id = c.user_id LEFT JOIN dics category ON category.id = c.cat_id ORDER BY listed.key`,
-    JSON.stringify(ids),
+    { me, ids: JSON.stringify(ids) },
   )
   return rows.map((row) => activityItem(row, now(), viewpoint))
 }

@@ -54,7 +54,7 @@ export function listBuddies(context: Context, me: number) {
     nickname: offer.nickname,
     avatar: mediaUrl(offer.avatar),
     catName: tagsOf(factsOf(offer), '')[0] ?? '',
-    playCount: companionsOf(context, offer.user_id).count,
+    playCount: companionsOf(context, me, offer.user_id).count,
   }))
 }
 
@@ -66,11 +66,11 @@ export function listBuddyOffers(
   paging: Paging,
 ) {
   const { list, ...page } = listIds(context, me, offerIds(context, typeId), paging)
-  return { ...page, list: findOffers(context, list).map((offer) => offerItem(context, offer, from)) }
+  return { ...page, list: findOffers(context, list).map((offer) => offerItem(context, me, offer, from)) }
 }
 
-function offerItem(context: Context, offer: BuddyOffer, from?: Point) {
-  const { count: playCount, avatars: playAvatars } = companionsOf(context, offer.user_id)
+function offerItem(context: Context, me: number, offer: BuddyOffer, from?: Point) {
+  const { count: playCount, avatars: playAvatars } = companionsOf(context, me, offer.user_id)
   return {
     activityId: offer.id,
     user: {

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
+import { isNamed } from '../accounts/anonymity'
 import { KIND } from '../content/kinds'
 
 /** Companions are only counted up to this number. */
@@ -19,12 +20,16 @@ const COMPANIONS = `
   WHERE guest.buyer_id <> :user LIMIT ${MAX_COMPANIONS}`
 
 /** People with whom a user has done activities: their number, and some avatars. */
-export function companionsOf({ db, now }: Context, user: number): { count: number; avatars: string[] } {
+export function companionsOf(
+  { db, now }: Context,
+  me: number,
+  user: number,
+): { count: number; avatars: string[] } {
   const ids = db.column(COMPANIONS, { user, now: now() })
   const avatars = db.column<string>(
-    `SELECT u.avatar FROM json_each(?) found CROSS JOIN users u ON u.id = found.value
-     WHERE u.avatar IS NOT NULL LIMIT ${MAX_AVATARS}`,
-    JSON.stringify(ids),
+    `SELECT u.avatar FROM json_each(:ids) found CROSS JOIN users u ON u.id = found.value
+     WHERE u.avatar IS NOT NULL AND ${isNamed('u', ':isFellow')} LIMIT ${MAX_AVATARS}`,
+    { me, isFellow: Number(me === user), ids: JSON.stringify(ids) },
   )
   return { count: ids.length, avatars: avatars.map(mediaUrl) }
 }

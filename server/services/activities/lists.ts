@@ -49,7 +49,7 @@ export function listActivities(
     { ...filter, ...days.values, tag: String(tagId) },
   )
   const { list, ...page } = listIds(context, me, ids, paging)
-  return { ...page, list: activitiesOf(context, list, isLocated ? filter : undefined) }
+  return { ...page, list: activitiesOf(context, me, list, isLocated ? filter : undefined) }
 }
 
 const IN_CITY = `(substr(city, 1, length(:city)) = :city OR city IN (SELECT r.name FROM dics p JOIN dics r ON r.parent_id = p.id

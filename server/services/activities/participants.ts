@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, pageWithTotal, type Paging } from '../../http/paging'
-import { isHidden, visibleField, type UserRow } from '../accounts/users'
+import { isNamed } from '../accounts/anonymity'
+import { visibleField, type UserRow } from '../accounts/users'
 import { isVerified } from '../accounts/verification'
 import { type ContentRow, visibleContent } from '../content/content'
-import { hasMark } from '../content/marks'
 import { companionsOf, ACTIVE_SIGNUP } from './companions'
 
 export type Participation = 'joined' | 'wish'
@@ -17,11 +17,13 @@ interface Participant extends Pick<
   UserRow,
   'id' | 'nickname' | 'avatar' | 'city' | 'industry' | 'company' | 'hidden'
 > {
+  is_named: number
   /** A further place, which the buyer took for another person. */
   is_plus_one: number
 }
 
-const COLUMNS = 'u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hidden'
+const COLUMNS = `u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hidden,
+  (:isOrganiser OR ${isNamed('u', ':isFellow')}) AS is_named`
 
 /** Latest sign-ups or favourites first. If a user has taken several places, the newest one is their own. */
 const QUERIES: Record<Participation, string> = {
@@ -37,6 +39,20 @@ const QUERIES: Record<Participation, string> = {
     JOIN users u ON u.id = m.user_id ORDER BY m.at DESC`,
 }
 
+/** The organiser knows all names, and guests those of users who have hidden their trail. */
+const findParticipants = (
+  context: Context,
+  me: number,
+  { id, user_id }: ContentRow,
+  type: Participation,
+  { size, offset }: Pick<Paging, 'size' | 'offset'>,
+): Participant[] =>
+  context.db.all<Participant>(QUERIES[type], {
+    ...{ me, id, size, offset },
+    isOrganiser: Number(me === user_id),
+    isFellow: Number(hasJoined(context, me, id)),
+  })
+
 /** Users who signed up (`total` counts their places) or, depending on `type`, have it in their favourites. */
 export function listParticipants(
   context: Context,
@@ -47,10 +63,9 @@ export function listParticipants(
 ) {
   const activity = visibleContent(context, me, id)
   const { size, offset } = paging
-  const people = context.db.all<Participant>(QUERIES[type], { id, size, offset })
-  const isNamed = namingRule(context, me, activity)
+  const people = findParticipants(context, me, activity, type, { size, offset })
   return pageWithTotal(
-    people.map((person) => participant(context, person, isNamed(person))),
+    people.map((person) => participant(context, me, person)),
     type === 'joined' ? activity.sold : activity.collects,
     paging,
   ) satisfies Page<object>
@@ -63,11 +78,8 @@ export function participantAvatars(
   activity: ContentRow,
   type: Participation,
 ): string[] {
-  const latest = { id: activity.id, size: MAX_SAMPLED, offset: 0 }
-  return context.db
-    .all<Participant>(QUERIES[type], latest)
-    .filter((person) => person.avatar && !person.is_plus_one)
-    .filter(namingRule(context, me, activity))
+  return findParticipants(context, me, activity, type, { size: MAX_SAMPLED, offset: 0 })
+    .filter((person) => person.avatar && person.is_named && !person.is_plus_one)
     .slice(0, MAX_AVATARS)
     .map(({ avatar }) => mediaUrl(avatar))
 }
@@ -76,25 +88,13 @@ export const hasJoined = ({ db }: Context, userId: number, id: number): boolean 
   db.value(`SELECT 1 FROM orders WHERE content_id = ? AND buyer_id = ? AND ${ACTIVE_SIGNUP}`, id, userId) ===
   1
 
-/**
- * Protects participants from being followed: only the organiser and other participants learn the names of those who
- * hide their trail, and nobody the names of those who have blocked them.
- */
-function namingRule(context: Context, me: number, activity: ContentRow): (person: Participant) => boolean {
-  if (me === activity.user_id) return () => true
-  const isParticipant = hasJoined(context, me, activity.id)
-  return (person) =>
-    person.id === me ||
-    ((isParticipant || !isHidden(person, 'trail')) && !hasMark(context, person.id, 'block', me))
-}
-
 /** Plus-ones only appear as the buyer's companions, since the names on tickets are private. */
-function participant(context: Context, person: Participant, isNamed: boolean) {
-  const nickName = isNamed ? person.nickname : '匿名用户'
+function participant(context: Context, me: number, person: Participant) {
+  const nickName = person.is_named ? person.nickname : '匿名用户'
   if (person.is_plus_one) return { userId: null, nickName: `${nickName}的同伴`, avatar: '' }
-  if (!isNamed) return { userId: null, nickName, avatar: '' }
+  if (!person.is_named) return { userId: null, nickName, avatar: '' }
 
-  const { count: playedCount, avatars: playedWith } = companionsOf(context, person.id)
+  const { count: playedCount, avatars: playedWith } = companionsOf(context, me, person.id)
   return {
     userId: person.id,
     avatar: mediaUrl(person.avatar),

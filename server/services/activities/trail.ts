@@ -4,7 +4,7 @@ import { mediaUrl } from '../../http/media'
 import { fitReplySize, MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
-import { isHidden, requireOpenUser, visibleField, type UserRow } from '../accounts/users'
+import { isAnonymous, isHidden, requireOpenUser, visibleField, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { hasMark } from '../content/marks'
@@ -42,7 +42,7 @@ export function userActivityPage(context: Context, me: number, userId: number) {
     )
     return trailItems(context, me, published, 1)[0] ?? null
   }
-  const { count: playedWithCount, avatars: playedWith } = companionsOf(context, userId)
+  const { count: playedWithCount, avatars: playedWith } = companionsOf(context, me, userId)
   return {
     activityInfo: {
       nickname: user.nickname,
@@ -85,7 +85,7 @@ export function signedUpActivities(context: Context, me: number, userId: number)
 
 const trailItems = (context: Context, me: number, ids: number[], limit = MAX_SHOWN) =>
   fitReplySize(
-    activitiesOf(context, listIds(context, me, ids, { page: 1, size: limit, offset: 0 }).list).map(
+    activitiesOf(context, me, listIds(context, me, ids, { page: 1, size: limit, offset: 0 }).list).map(
       (activity) => ({
         ...activity,
         tagName: activity.tags[0] ?? '',
@@ -111,6 +111,7 @@ export function activityPageSettings(context: Context, userId: number) {
   return {
     coverImage: mediaUrl(user.trail_cover),
     isPublic: Number(!isHidden(user, 'trail')),
+    isAnonymous: Number(isAnonymous(user)),
     activityPrefs: preferencesOf(context, userId),
   }
 }

@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
+import { isNamed } from '../accounts/anonymity'
 import { CHOICE } from '../choices'
 import { NOT_OVER } from './lists'
 
@@ -36,13 +37,13 @@ export function activityTypes({ db, now }: Context) {
     }))
 }
 
-export function activityType(context: Context, id: number) {
+export function activityType(context: Context, me: number, id: number) {
   const type = activityTypes(context).find((each) => each.id === id) ?? fail(404, '活动类型不存在')
   const avatars = context.db.column<string>(
     `SELECT u.avatar FROM (SELECT DISTINCT m.user_id FROM (SELECT id, user_id ${NOT_OVER} AND cat_id = :id LIMIT ${MAX_SAMPLED_ACTIVITIES}) c
        CROSS JOIN marks m ON m.kind = 'view' AND m.target_id = c.id AND m.user_id <> c.user_id LIMIT ${4 * MAX_VIEWER_AVATARS}) seen
-     CROSS JOIN users u ON u.id = seen.user_id WHERE u.avatar IS NOT NULL LIMIT ${MAX_VIEWER_AVATARS}`,
-    { from: context.now(), id },
+     CROSS JOIN users u ON u.id = seen.user_id WHERE u.avatar IS NOT NULL AND ${isNamed('u')} LIMIT ${MAX_VIEWER_AVATARS}`,
+    { from: context.now(), id, me },
   )
   return { ...type, viewerAvatars: avatars.map(mediaUrl) }
 }

@@ -22,11 +22,14 @@ type OwnItem = ReturnType<typeof withCovers>[number]
 /** The tabs of a user's own lists: the kinds in each, and the function that loads their records. */
 const TABS: Record<
   string,
-  { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => OwnRecord[] }
+  { kinds: readonly Kind[]; read: (context: Context, me: number, ids: number[]) => OwnRecord[] }
 > = {
-  work: { kinds: [KIND.question, KIND.picturePost, KIND.video], read: postsOf },
+  work: {
+    kinds: [KIND.question, KIND.picturePost, KIND.video],
+    read: (context, _me, ids) => postsOf(context, ids),
+  },
   zhan: { kinds: [KIND.exhibition], read: exhibitionsOf },
-  product: { kinds: PRODUCTS, read: productsOf },
+  product: { kinds: PRODUCTS, read: (context, _me, ids) => productsOf(context, ids) },
   activity: { kinds: [KIND.activity], read: activitiesOf },
 }
 
@@ -45,7 +48,7 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
     { me },
   )
   const { list, ...page } = pageWithMore(ids.slice(paging.offset, paging.offset + paging.size + 1), paging)
-  return { ...page, list: withCovers(context, list, read(context, list), me) }
+  return { ...page, list: withCovers(context, list, read(context, me, list), me) }
 }
 
 /**
@@ -81,7 +84,7 @@ export function favouritesOrHistory(
     { me, mark, size: paging.size, offset: paging.offset },
   )
   const { list, ...page } = pageWithMore(ids, paging)
-  return { ...page, list: withCovers(context, list, read(context, list)) }
+  return { ...page, list: withCovers(context, list, read(context, me, list)) }
 }
 
 interface Cover {

@@ -13,23 +13,30 @@ import { splitAtKnownWords } from './searchWords'
 
 const MAX_RESULTS = 1000
 
+type SearchRecord = ReturnType<
+  typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
+>[number]
+
 interface SearchType {
   kinds: readonly Kind[]
-  records: typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
+  records: (context: Context, me: number, ids: number[]) => SearchRecord[]
   /** Index of current and upcoming events, by which their matches are sorted. */
   dateIndex?: string
 }
 
+const postRecords = (context: Context, _me: number, ids: number[]) => postsOf(context, ids)
+const productRecords = (context: Context, _me: number, ids: number[]) => productsOf(context, ids)
+
 /** Search types by the number that the app sends, each with the function that loads its records. */
 const SEARCH_TYPES: readonly SearchType[] = [
-  { kinds: POSTS, records: postsOf },
+  { kinds: POSTS, records: postRecords },
   { kinds: [KIND.exhibition], records: exhibitionsOf, dateIndex: 'content_ahead' },
-  { kinds: [KIND.groupTour], records: productsOf },
-  { kinds: [KIND.visa], records: productsOf },
+  { kinds: [KIND.groupTour], records: productRecords },
+  { kinds: [KIND.visa], records: productRecords },
   { kinds: [KIND.activity], records: activitiesOf, dateIndex: 'activities_ahead' },
-  { kinds: [KIND.video], records: postsOf },
-  { kinds: [KIND.picturePost], records: postsOf },
-  { kinds: [KIND.question], records: postsOf },
+  { kinds: [KIND.video], records: postRecords },
+  { kinds: [KIND.picturePost], records: postRecords },
+  { kinds: [KIND.question], records: postRecords },
 ]
 
 /** Types that together contain everything, for a search that finds nothing in one of them. */
@@ -54,7 +61,7 @@ export function searchContent(context: Context, me: number, keyword: string, typ
   const isEmpty = paging.page === 1 && !list.length
   const words = (isEmpty && searches.at(-1)) || []
   const otherTypes = OTHER_TYPES.filter((other) => other !== type && hasResults(context, me, words, other))
-  return { ...page, list: records(context, list), otherTypes }
+  return { ...page, list: records(context, me, list), otherTypes }
 }
 
 /** Whether a type has results, judged by its newest matches: this is faster than the search itself. */

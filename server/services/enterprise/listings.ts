@@ -107,7 +107,7 @@ export function ownActivities(
     paging,
     ({ id }) => id,
   )
-  const activities = activitiesOf(context, list)
+  const activities = activitiesOf(context, me, list)
   return { ...page, list: activities.map((one) => ({ ...one, signupCount: one.joinedCount })) }
 }
 

@@ -39,11 +39,16 @@ const COLUMNS = `
   ${COLLECTOR_AVATARS} AS avatars`
 
 /** Exhibitions as list records, in the order of `ids`, with their distance from the `viewpoint`. */
-export function exhibitionsOf({ db, now }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {
+export function exhibitionsOf(
+  { db, now }: Context,
+  me: number,
+  ids: number[],
+  viewpoint?: Point,
+): ExhibitionItem[] {
   const rows = db.all<ExhibitionRow>(
-    `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
+    `SELECT ${COLUMNS} FROM json_each(:ids) listed JOIN content c ON c.id = listed.value
      LEFT JOIN dics leaf ON leaf.id = c.cat_id LEFT JOIN dics top ON top.id = leaf.parent_id ORDER BY listed.key`,
-    JSON.stringify(ids),
+    { me, ids: JSON.stringify(ids) },
   )
   const today = dateText(now())
   return rows.map((row) => exhibitionItem(row, today, viewpoint))

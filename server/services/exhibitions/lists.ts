@@ -44,7 +44,7 @@ function idsNotOver(
 
 function listExhibitions(context: Context, me: number, ids: number[], paging: Paging): ExhibitionPage {
   const { list, ...page } = listIds(context, me, ids, paging)
-  return { ...page, list: exhibitionsOf(context, list) }
+  return { ...page, list: exhibitionsOf(context, me, list) }
 }
 
 /** Exhibitions that aren't over, those with the most followers first. */
@@ -129,7 +129,7 @@ export function exhibitionsNear(
   const { list, ...page } = listIds(context, me, idsNear(context, area), paging)
   return {
     ...page,
-    list: exhibitionsOf(context, list, area.latitude && area.longitude ? area : undefined),
+    list: exhibitionsOf(context, me, list, area.latitude && area.longitude ? area : undefined),
   }
 }
 
@@ -143,7 +143,7 @@ export const exhibitionPostsNear = (
 
 export function exhibitionsBy(context: Context, me: number, userId: number, paging: Paging): ExhibitionPage {
   const { list, ...page } = publishedBy(context, me, userId, [KIND.exhibition], paging)
-  return { ...page, list: exhibitionsOf(context, list) }
+  return { ...page, list: exhibitionsOf(context, me, list) }
 }
 
 /** Filters of a list. 0 and "" mean any. */

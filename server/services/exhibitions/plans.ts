@@ -35,7 +35,7 @@ export function plans(context: Context, me: number, paging: Paging) {
   const { list, ...page } = pageWithMore([...groups].slice(offset, offset + size + 1), paging)
   const publishers = list.map(([publisher]) => publisherOf(context, publisher))
   const shown = shareReplySize(
-    new Map(list.map(([publisher, planned]) => [publisher, plannedExhibitions(context, planned)])),
+    new Map(list.map(([publisher, planned]) => [publisher, plannedExhibitions(context, me, planned)])),
     MAX_LIST_BYTES - bytesOf(publishers),
   )
   return {
@@ -49,6 +49,7 @@ export function chosenPlans(context: Context, me: number, ids: number[]): Planne
   const planned = new Map(plannedBy(context, me).map((plan) => [plan.id, plan]))
   return plannedExhibitions(
     context,
+    me,
     ids.flatMap((id) => planned.get(id) ?? []),
   )
 }
@@ -66,9 +67,9 @@ function plannedBy(context: Context, me: number): Planned[] {
   return planned.filter(({ id }) => listed.has(id))
 }
 
-function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibition[] {
+function plannedExhibitions(context: Context, me: number, planned: Planned[]): PlannedExhibition[] {
   const ids = planned.map(({ id }) => id)
-  return exhibitionsOf(context, ids).map((exhibition, i) => {
+  return exhibitionsOf(context, me, ids).map((exhibition, i) => {
     const { cityName, place, typename1, typename2, participantAvatars } = exhibition
     return {
       ...exhibition,

@@ -31,7 +31,7 @@ export function viewedExhibitions(
     : []
   const times = new Map(seen.map(({ id, at }) => [id, at]))
   const { list, ...page } = listIds(context, me, [...times.keys()], paging)
-  const exhibitions = exhibitionsOf(context, list).map((exhibition) => ({
+  const exhibitions = exhibitionsOf(context, me, list).map((exhibition) => ({
     ...exhibition,
     joinTime: timeText(times.get(exhibition.id)!),
     playAvatars: exhibition.participantAvatars,
