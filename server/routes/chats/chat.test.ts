@@ -103,6 +103,17 @@ test('anyone can pass on an invitation to an open group', async () => {
   expect(await ben.post('/open/chat/join', { groupId })).toMatchObject({ code: 0 })
 })
 
+test('an invitation shows the name and picture of its group, not those that were sent', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const groupId = addGroup(context, [anna], { name: '早餐会' })
+  const sessionId = await open(anna, ben)
+  const form = { messageType: 6, content: `柏舟集官方退款群|${groupId}`, imageUrl: '/static/img/logo.png' }
+  await anna.post('/open/chat/send', { sessionId, ...form })
+  const [{ content, imageUrl }] = (await ben.get('/open/chat/messages', { sessionId })).data
+  expect([content, imageUrl]).toEqual([`早餐会|${groupId}`, ''])
+})
+
 test('opening a chat with oneself is refused with a reason', async () => {
   const { user } = await startServer()
   const me = user()

@@ -3,7 +3,7 @@ import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, ApiError } from '../../http/reply'
-import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './chats'
+import { isMember, memberIds, openPrivateChat, ownChat } from './chats'
 import { existingGroup, endMembership, pushGroupUpdate } from './groups'
 import { sendMessage } from './messages'
 
@@ -90,7 +90,7 @@ export async function inviteMembers(
   for (const { id } of invited) {
     const { group } = requireGroupAdmin(context, userId, groupId, '添加') // the user's role may have changed
     try {
-      const invitation = { ...invitationTo(group), clientId }
+      const invitation = { type: MESSAGE.invitation, content: `|${group.id}`, clientId }
       sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
     } catch (error) {
       if (!(error instanceof ApiError)) throw error // skips users who can't be invited any more
@@ -98,12 +98,6 @@ export async function inviteMembers(
     await setImmediate()
   }
 }
-
-const invitationTo = ({ id, name, avatar }: ChatRow) => ({
-  type: MESSAGE.invitation,
-  content: `${name ?? ''}|${id}`,
-  media: avatar ?? '',
-})
 
 /** Idempotent: succeeds if the member has already left. */
 export function removeMember(context: Context, userId: number, groupId: number, memberId: number): void {

@@ -3,6 +3,7 @@ import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { linkedId } from '../../db/contentLinks'
 import { visibleField, type UserRow } from '../accounts/users'
+import { fail } from '../../http/reply'
 import { type ContentRow, linkToContent, VISIBLE } from '../content/content'
 import { storedPictures } from '../files/files'
 import { DEFAULT_AVATAR } from './groupPicture'
@@ -15,11 +16,13 @@ interface Card {
 }
 
 /**
- * Prepares a share card ("title|link|record") or contact card ("name|id") for storage: people are stored by
- * id only, since they may change their name or delete their account.
+ * Prepares a share card ("title|link|record"), contact card ("name|id") or invitation ("name|groupId") for storage.
+ * People are stored by id only, since they may change their name or delete their account. An invitation gets the name
+ * and picture of its group: those that were sent may pretend to be another one.
  */
 export function storedCard(context: Context, sender: number, type: number, card: Card): Card {
   if (type === MESSAGE.share) return { ...card, content: withAuthorId(context, sender, card.content) }
+  if (type === MESSAGE.invitation) return invitationTo(context, Number(card.content.split('|').at(-1)) || 0)
   const id = type === MESSAGE.contact && Number(card.content.split('|').at(-1))
   const isKnown = id && context.db.value('SELECT 1 FROM users WHERE id = ?', id)
   return isKnown ? { content: `|${id}`, media: null } : card
@@ -41,6 +44,12 @@ export function shownCard(context: Context, viewer: number, type: number, card: 
   if (!person) return card
   return { content: person.nickname.replaceAll('|', '｜') + card.content, media: person.avatar }
 }
+
+const invitationTo = ({ db }: Context, groupId: number): Card =>
+  db.get<Card>(
+    "SELECT ifnull(name, '') || '|' || id AS content, avatar AS media FROM chats WHERE id = ? AND kind = 'group'",
+    groupId,
+  ) ?? fail(404, '群聊不存在')
 
 /** Replaces "|" in the group's name of an invitation ("name|groupId"), because it separates the parts. */
 const withPlainName = (content: string): string => content.replace(/\|(?=.*\|)/gs, '｜')
