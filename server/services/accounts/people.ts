@@ -37,7 +37,10 @@ interface Found {
   at: number
 }
 
-/** A page of the people in a circle of `user`, latest first. */
+/**
+ * A page of the people in a circle of `user`, latest first. In others' circles, two users don't find each other if one
+ * has blocked the other.
+ */
 export function listPeople(
   context: Context,
   me: number,
@@ -47,8 +50,17 @@ export function listPeople(
   const found = context.db.all<Found>(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
      WHERE u.deleted_at IS NULL AND instr(folded_name(u.nickname), folded_name(:keyword))
+       AND (:me = :user OR NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
+         AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id))))
      ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
-    { user, keyword, open: context.now() - REQUEST_LIFETIME_MS, size: paging.size, offset: paging.offset },
+    {
+      me,
+      user,
+      keyword,
+      open: context.now() - REQUEST_LIFETIME_MS,
+      size: paging.size,
+      offset: paging.offset,
+    },
   )
   return pageWithMore(peopleOf(context, me, found), paging)
 }
