@@ -164,6 +164,8 @@ export interface ActivityParticipant {
   playedCount?: number
   playedWith?: string[]
   verified?: boolean
+  /** What was verified, unlike name and company, which users change freely. */
+  verifiedAs?: string
 }
 
 export interface ActivityHistoryItem extends Activity {

@@ -2,6 +2,7 @@ import { HOUR_MS } from '#shared/durations'
 import { CARD_BASE_FIELDS, CUSTOM_CHOICE } from '#shared/matchSettings'
 import { CARD_STATE, VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
+import { AUTHOR_IDS } from './authors'
 import { addMark, addUser } from './insert'
 import { documents, portrait } from './pictures'
 import { PROFILES } from './profiles'
@@ -125,6 +126,7 @@ export function addPeople(context: Context): void {
   verify(context, main, 'gr', { realname: '林小舟' })
   verify(context, main, 'qy', { companyName: '一苇会展工作室' })
   verify(context, merchant, 'qy', { companyName: '海棠商旅服务' })
+  verify(context, AUTHOR_IDS.venue, 'qy', { companyName: '东岸会展中心' })
   const idCard = { idcardFront: documents.cardFront.key, idcardBack: documents.cardBack.key }
   verify(
     context,

@@ -96,6 +96,31 @@ test("a revoked verification loses its badge, and its user can apply again with 
   expect(await badge()).toEqual([2, '一苇国际会展', '企业认证', '一苇国际会展'])
 })
 
+test('a revoked identity takes the role with it that requires it', async () => {
+  const { context, anna, ben, apply, waiting } = await startWithAnna()
+  await apply()
+  const [{ id }] = waiting()
+  reviewApplication(context, id)
+  context.db.run('UPDATE users SET fans = 100 WHERE id = ?', anna.id)
+  const applyForRole = () => anna.postJson('/open/renzheng/submit/js', { roleType: 3, remark: '' })
+  await applyForRole()
+  reviewApplication(context, waiting()[0].id)
+  const badges = async () => {
+    const { renzhengGr, renzhengJs } = (await ben.get('/open/user/info', { userId: anna.id })).data
+    return [renzhengGr, renzhengJs]
+  }
+  expect(await badges()).toEqual([2, 2])
+  revokeVerification(context, id, '证件系伪造')
+  expect(await badges()).toEqual([0, 0])
+  expect((await anna.get('/open/message/system')).data).toMatchObject([
+    { content: '你的角色认证已被撤销：证件系伪造' },
+    { content: '你的个人认证已被撤销：证件系伪造' },
+    {},
+    {},
+  ])
+  expect(await applyForRole()).toMatchObject({ msg: '请先完成实名认证' })
+})
+
 test('others see neither a review, a rejection nor a badge of a suspended user', async () => {
   const { context, anna, ben, apply, waiting, state } = await startWithAnna()
   const level = async () => (await ben.get('/open/erank/profile', { userId: anna.id })).data.effectiveLevel

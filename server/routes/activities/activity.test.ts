@@ -264,6 +264,32 @@ test('an activity is drafted, published with a group chat, taken offline and del
   expect((await detail(me)).code).toBe(404)
 })
 
+test('only verified enterprises are offered the type of official activities, and can publish them', async () => {
+  const { context, clock, user } = await startServer()
+  const [me, company] = [user(), user()]
+  const official = context.db.insert('dics', { type: 8, name: '官方活动', ename: 'official' })
+  const opening = context.db.insert('dics', { type: 8, name: '开幕式', parent_id: official })
+  context.db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
+  const application = { kind: 'qy', status: 2, data: { companyName: '一苇会展' }, created_at: clock.now }
+  context.db.insert('applications', { ...application, user_id: company.id })
+  const offered = async (who: Client) =>
+    (await who.get('/open/dics/tree', { type: 8 })).data.map(({ name }: { name: string }) => name)
+  expect([await offered(me), await offered(company)]).toEqual([['去见'], ['官方活动', '去见']])
+
+  const form = { title: '开幕', startTime: '2026-03-11 15:00' }
+  const save = (who: Client, more: object) => who.post('/open/api/activity/save', { ...form, ...more })
+  for (const categoryId of [official, opening]) {
+    expect(await save(me, { categoryId, statusId: 1 })).toMatchObject({ code: 460, field: 'type' })
+    expect(await save(company, { categoryId, statusId: 1 })).toMatchObject({ code: 0 })
+  }
+  const { data: draft } = await save(me, { categoryId: official, statusId: 0 })
+  expect(await save(me, { id: draft, categoryId: official, statusId: 1 })).toMatchObject({ field: 'type' })
+  context.db.run('UPDATE content SET status = 1 WHERE id = ?', draft) // published by an earlier version
+  expect(await save(me, { id: draft, categoryId: official, statusId: 1, title: '开幕式' })).toMatchObject({
+    code: 0,
+  })
+})
+
 test('an activity keeps its link to an exhibition that became hidden, but a new link to one is refused', async () => {
   const server = await startServer()
   const { user, guest, context } = server

@@ -35,6 +35,17 @@ export function isVerified({ db }: Context, userId: number): boolean {
   return [renzhengGr, renzhengQy].includes(VERIFICATION.verified)
 }
 
+export const isVerifiedEnterprise = ({ db }: Context, userId: number): boolean =>
+  publicVerification(db, userId).renzhengQy === VERIFICATION.verified
+
+/** What was verified: the name of an enterprise, or else the identity of a person. "" without a verification. */
+export const verifiedAs = (context: Context, userId: number): string =>
+  isVerifiedEnterprise(context, userId)
+    ? verifiedCompany(context.db, userId)
+    : isVerified(context, userId)
+      ? '已实名认证'
+      : ''
+
 export function verificationLabel({ renzhengQy, renzhengGr }: Verification): string {
   if (renzhengQy === VERIFICATION.verified) return '企业认证'
   return renzhengGr === VERIFICATION.verified ? '个人认证' : ''

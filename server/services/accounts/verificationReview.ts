@@ -18,9 +18,24 @@ export function reviewApplication(context: Reviewer, id: number, refusal?: strin
   decide(context, id, VERIFICATION.inReview, refusal, (name) => noticeTexts.verified(name, refusal))
 }
 
-/** Takes back an approval, such as a wrong one. The user learns the reason, and can apply again. */
+/**
+ * Takes back an approval, such as a wrong one. The user learns the reason, and can apply again. A role requires a
+ * verified identity, so it is revoked with it.
+ */
 export function revokeVerification(context: Reviewer, id: number, reason: string): void {
-  decide(context, id, VERIFICATION.verified, reason, (name) => `你的${name}已被撤销：${reason}`)
+  const { db } = context
+  db.transaction(() => {
+    const revoke = (application: number): void =>
+      decide(context, application, VERIFICATION.verified, reason, (name) => `你的${name}已被撤销：${reason}`)
+    revoke(id)
+    const role = db.get<{ id: number; status: number }>(
+      `SELECT js.id, js.status FROM applications gr JOIN applications js ON js.user_id = gr.user_id AND js.kind = 'js'
+       WHERE gr.id = ? AND gr.kind = 'gr' AND js.status IN(${VERIFICATION.verified}, ${VERIFICATION.inReview})`,
+      id,
+    )
+    if (role?.status === VERIFICATION.verified) revoke(role.id)
+    else if (role) reviewApplication(context, role.id, reason)
+  })
 }
 
 /** Changes an application from the status `from`, and notifies its user with the text that `noticeText` returns. */

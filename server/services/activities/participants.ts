@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, pageWithTotal, type Paging } from '../../http/paging'
 import { isNamed } from '../accounts/anonymity'
 import { visibleField, type UserRow } from '../accounts/users'
-import { isVerified } from '../accounts/verification'
+import { isVerified, verifiedAs } from '../accounts/verification'
 import { type ContentRow, visibleContent } from '../content/content'
 import { companionsOf, ACTIVE_SIGNUP } from './companions'
 
@@ -105,5 +105,6 @@ function participant(context: Context, me: number, person: Participant) {
     playedCount,
     playedWith,
     verified: isVerified(context, person.id),
+    verifiedAs: verifiedAs(context, person.id),
   }
 }

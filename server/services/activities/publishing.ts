@@ -6,6 +6,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import { dayEnd, parseTime, timeText, type TimeZone } from '../../time'
+import { isVerifiedEnterprise } from '../accounts/verification'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
@@ -19,6 +20,7 @@ import { knownEvent, rememberKnown } from '../orders/knownEvents'
 import { notifyMoved } from '../orders/notifyGuests'
 import { reverseGeocode, storedPoint } from '../places'
 import { timeZoneOf } from '../timeZones'
+import { isOfficial } from './types'
 
 /** Saves an activity with optimistic concurrency control and returns its id. Drafts may be incomplete. */
 export const saveActivity = (context: Context, me: number, save: Save, form: ActivityForm): number =>
@@ -33,6 +35,8 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       if (before) refuseTimeChange(knownEvent(before), columns, now(), 'time')
       // An existing link stays, even if the organiser can't see the exhibition any more.
       if (columns.link_id !== before?.link_id) refuseHiddenExhibition(context, me, columns.link_id)
+      if (isPublic && !(before?.public && columns.cat_id === before.cat_id))
+        refuseOfficialType(context, me, columns.cat_id)
       const initial = { kind: KIND.activity, user_id: me, created_at: now() }
       const id = before?.id ?? db.insert('content', { ...columns, ...initial })
       if (before) update(context, id, { ...columns, data: sentFacts(save, columns.data) })
@@ -109,6 +113,11 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
 function refuseHiddenExhibition(context: Context, me: number, exhibition: number | null): void {
   if (exhibition && !canSee(context, me, exhibition))
     fail(400, '关联的展会暂不可见，请重新选择', 'exhibition')
+}
+
+function refuseOfficialType(context: Context, me: number, typeId: number | null): void {
+  if (isOfficial(context, typeId) && !isVerifiedEnterprise(context, me))
+    fail(460, '官方活动仅限已认证的企业发布，请重新选择', 'type')
 }
 
 const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>

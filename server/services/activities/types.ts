@@ -2,7 +2,8 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { isNamed } from '../accounts/anonymity'
-import { CHOICE } from '../choices'
+import { isVerifiedEnterprise } from '../accounts/verification'
+import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
 import { NOT_OVER } from './lists'
 
 const MAX_VIEWER_AVATARS = 5
@@ -47,6 +48,18 @@ export function activityType(context: Context, me: number, id: number) {
   )
   return { ...type, viewerAvatars: avatars.map(mediaUrl) }
 }
+
+/** The type for official activities. Only verified enterprises may publish them. */
+const OFFICIAL = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'official')`
+
+/** The tree of types from which the user may choose one for their activity. */
+export function offeredTypes(context: Context, me: number): ChoiceNode[] {
+  const types = choiceTree(context, CHOICE.activity)
+  return isVerifiedEnterprise(context, me) ? types : types.filter(({ id }) => !isOfficial(context, id))
+}
+
+export const isOfficial = ({ db }: Context, typeId: number | null): boolean =>
+  db.value(`SELECT 1 FROM dics WHERE id = ? AND ${OFFICIAL} IN(id, parent_id)`, typeId) === 1
 
 /** The tags of one type, or of all if `typeId` is 0. */
 export const activityTags = ({ db }: Context, typeId: number) =>
