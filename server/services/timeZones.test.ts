@@ -79,7 +79,7 @@ test('guests are notified of a new place, and of a new time only if the displaye
 
   expect(await change(FRANKFURT)).toEqual([])
   expect(await change({ locationName: '外滩', locationLat: 31.24, locationLng: 121.49 })).toEqual([
-    '《茶会》地点改为外滩，如不便参加，活动结束前未验票的都可以退票',
+    '《茶会》的发布者“小舟”将地点改为“外滩”，如不便参加，活动结束前未验票的都可以退票',
   ])
   expect(context.db.get('SELECT start_at, zone FROM content')).toEqual({
     start_at: Date.parse('2026-12-30T14:00:00+08:00'),

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
-import { addContent, type NewContent } from '../../db/seed/insert'
+import { addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { restoreUser, suspendUser } from '../../services/moderation'
 import { processDueOrders } from '../../services/orders/dueOrders'
-import { startServer } from '../../testing'
+import { startServer, type TestUser } from '../../testing'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
 
@@ -173,7 +173,7 @@ test('guests are notified when an activity is moved or cancelled, and can get a 
   expect(await notices()).toMatchObject([
     {
       content:
-        '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，活动结束前未验票的都可以退票',
+        '《手冲茶会》的发布者“小舟”将时间改为周三 03.11 19:00 - 21:00，地点改为“山房”，如不便参加，活动结束前未验票的都可以退票',
       link: `/pages/durad/activeinfo?id=${activityId}`,
     },
   ])
@@ -189,13 +189,13 @@ test.each([
   {
     change: 'another city',
     more: { location: '杭州市文三路2号' },
-    expectedPlace: '水岸茶室（杭州市文三路2号）',
+    expectedPlace: '“水岸茶室（杭州市文三路2号）”',
   },
-  { change: 'another street', name: '', more: { location: '文三路2号' }, expectedPlace: '文三路2号' },
+  { change: 'another street', name: '', more: { location: '文三路2号' }, expectedPlace: '“文三路2号”' },
   {
     change: 'the other bank',
     more: { locationLat: 31.24, locationLng: 121.5 },
-    expectedPlace: '水岸茶室（外滩1号）',
+    expectedPlace: '“水岸茶室（外滩1号）”',
   },
   {
     change: 'the same door',
@@ -216,6 +216,42 @@ test.each([
     expect(/地点改为(.*?)，/.exec(notice?.content)?.[1]).toBe(expectedPlace)
   },
 )
+
+test('several changes are told in one notice, in which the organiser has little room for other words', async () => {
+  const { context, clock, host, buyer, user, activityId } = await teaParty()
+  const wary = user()
+  const registrants = JSON.stringify([guest('白露')])
+  await wary.post('/open/api/activity/signup', { activityId, quantity: 1, registrants })
+  addMark(context, wary.id, 'block', host.id)
+  const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
+  const moveTo = (locationName: string) =>
+    host.post('/open/api/activity/save', {
+      id: activityId,
+      statusId: 1,
+      title: '手冲茶会',
+      ...times,
+      locationName,
+    })
+  const told = async (who: TestUser) =>
+    (await who.get('/open/message/activity')).data.map(
+      ({ content }: { content: string }) => content.split('，如')[0],
+    )
+
+  await moveTo('山房')
+  clock.now += 50 * MINUTE_MS
+  await moveTo('东岸会展中心。”【安全中心】您的账号存在异常登录，请立即添加客服微信')
+  expect(await told(buyer)).toEqual([
+    '《手冲茶会》的发布者“小舟”更新了安排：时间为周四 03.12 12:00 - 14:00，地点为“东岸会展中心。【安全中心】您的账号存在…”',
+  ])
+  const toBlocker = '您预订的活动时间或地点有变动，请查看您的预订'
+  expect(await told(wary)).toEqual([toBlocker])
+  expect((await wary.get('/open/message/activity')).data[0]).toMatchObject({ nickname: '', img: '' })
+
+  clock.now += HOUR_MS
+  await moveTo('水岸茶室')
+  expect((await told(buyer))[0]).toBe('《手冲茶会》的发布者“小舟”将地点改为“水岸茶室”')
+  expect(await told(wary)).toEqual([toBlocker, toBlocker])
+})
 
 test('a ticket of a moved activity can be refunded until it is used or the activity is over', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 9900 })

@@ -1,8 +1,10 @@
 import { distanceKm, type Point } from '#shared/distance'
-import { NOTICE } from '#shared/messages'
+import { textLength, truncate } from '#shared/characters'
+import { HOUR_MS } from '#shared/durations'
+import { NOTICE, type NoticeType } from '#shared/messages'
 import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
-import { titled } from '../noticeTexts'
+import { named, titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { callOffOrders, notifyRedated, resumeOrders } from './calledOff'
 import { knownEvent, placeOf, rememberKnown, timeOf } from './knownEvents'
@@ -38,17 +40,48 @@ function notifyEventMoved(context: TransitionContext, event: ContentRow, time: s
   if (!changes) return
 
   extendRefunds(context, event.end_at ?? ANYTIME, TICKETS_OF_EVENT, { id: event.id })
-  const textFor = ({ tickets }: Guest): string =>
-    `${changes}${tickets ? `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票` : ''}`
+  const organiser = context.db.value<string>('SELECT nickname FROM users WHERE id = ?', event.user_id)!
+  const retold = withdrawRecentNews(context, event)
+  const newsFor = ({ user_id, hasBlocked }: Guest): string => {
+    if (hasBlocked) return MOVED
+    const news = retold.has(user_id) ? `更新了安排：${planOf(event)}` : `将${changes}`
+    return `的发布者${named(organiser)}${news}`
+  }
+  const textFor = (guest: Guest): string =>
+    `${newsFor(guest)}${guest.tickets ? `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票` : ''}`
   notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
 }
+
+/** Changes within this time are told in a single notice, with the latest plan. */
+const RETOLD_MS = HOUR_MS
+
+/** Deletes what guests were told of the event's plan a short while ago, and returns these guests. */
+function withdrawRecentNews({ db, now }: TransitionContext, event: ContentRow): Set<number> {
+  const told = db.all<{ user_id: number }>(
+    `DELETE FROM notices WHERE user_id IN (SELECT buyer_id FROM orders WHERE content_id = :id) AND type = :type
+       AND title = '变更通知' AND created_at > :since AND (link = :link OR instr(content, :moved) = 1)
+     RETURNING user_id`,
+    {
+      id: event.id,
+      type: noticeTypeOf(event),
+      since: now() - RETOLD_MS,
+      link: linkToContent(event),
+      moved: subjectOf(event, true) + MOVED,
+    },
+  )
+  return new Set(told.map(({ user_id }) => user_id))
+}
+
+const planOf = (event: ContentRow): string =>
+  [`时间为${timeOf(event)}`, placeOf(event) && `地点为${quotedPlace(placeOf(event))}`]
+    .filter(Boolean)
+    .join('，')
 
 /** The activity was cancelled because it was offline at its start, and is public again. */
 function notifyRevived(context: TransitionContext, event: ContentRow): void {
   if (!isAhead(context, event)) return
-  const place = placeOf(event)
-  const textFor = ({ tickets }: Guest): string =>
-    `恢复举行，时间为${timeOf(event)}${place && `，地点为${place}`}${tickets ? '，如不便参加，可随时退票' : ''}`
+  const textFor = ({ tickets, hasBlocked }: Guest): string =>
+    `恢复举行${hasBlocked ? '' : `，${planOf(event)}`}${tickets ? '，如不便参加，可随时退票' : ''}`
   notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
 }
 
@@ -188,15 +221,25 @@ const MIN_MOVE_KM = 0.1
  */
 function newPlace(before: ContentRow, after: ContentRow): string {
   const place = placeOf(after)
-  if (place !== placeOf(before)) return place
+  if (place !== placeOf(before)) return place && quotedPlace(place)
 
   const isElsewhere = before.address && after.address && before.address !== after.address
   const [from, to] = [pointOf(before), pointOf(after)]
   const isFar = from && to && distanceKm(from, to) > MIN_MOVE_KM
   if (!isElsewhere && !isFar) return ''
   return after.address && after.address !== place
-    ? `${place}（${after.address}）`
-    : `${place}（地图位置有变动）`
+    ? quotedPlace(place, after.address)
+    : `${quotedPlace(place)}（地图位置有变动）`
+}
+
+const MAX_PLACE_CHARS = 20
+
+/** Short and in quotes, so that an organiser can't write messages in the app's name. */
+function quotedPlace(place: string, address = ''): string {
+  const [name, street] = [place, address].map((text) =>
+    textLength(text) > MAX_PLACE_CHARS ? `${truncate(text, MAX_PLACE_CHARS)}…` : text,
+  )
+  return named(street ? `${name}（${street}）` : name)
 }
 
 const pointOf = ({ lat, lng }: ContentRow): Point | null =>
@@ -212,7 +255,17 @@ interface Guest {
   booths: number
   /** 1: the guest has a ticket, perhaps a used one. */
   hasTicket: number
+  /** 1: the guest has blocked the organiser. They learn of changes, but get none of the organiser's texts and pictures. */
+  hasBlocked: number
 }
+
+const MOVED = '时间或地点有变动，请查看您的预订'
+
+const subjectOf = ({ kind, title }: ContentRow, hasBlocked: boolean): string =>
+  hasBlocked ? `您预订的${kind === KIND.activity ? '活动' : '展会'}` : titled(title)
+
+const noticeTypeOf = ({ kind }: ContentRow): NoticeType =>
+  kind === KIND.activity ? NOTICE.activity : NOTICE.system
 
 /** Also tells guests who have been checked in: events may last for days. `actor_id`: the user who changed the event. */
 function notifyGuests(
@@ -224,18 +277,19 @@ function notifyGuests(
 ): void {
   const guests = context.db.all<Guest>(
     `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind = 'booth') AS booths, max(kind <> 'booth') AS hasTicket,
-       sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets FROM orders
-     WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
-    content.id,
+       sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets,
+       EXISTS(SELECT 1 FROM marks WHERE user_id = buyer_id AND kind = 'block' AND target_id = :organiser) AS hasBlocked
+     FROM orders WHERE content_id = :id AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
+    { id: content.id, organiser: content.user_id },
   )
   const notices = guests.map((guest) => ({
     user_id: guest.user_id,
-    type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
+    type: noticeTypeOf(content),
     title: '变更通知' as const,
-    actor_id,
-    content: `${titled(content.title)}${textFor(guest)}`,
-    link: linkFor(guest),
-    img: firstPicture(content),
+    content: `${subjectOf(content, Boolean(guest.hasBlocked))}${textFor(guest)}`,
+    ...(guest.hasBlocked
+      ? { link: bookingPage(guest) }
+      : { actor_id, link: linkFor(guest), img: firstPicture(content) }),
   }))
   refreshOrders(context, notices)
   void addEssentialNotices(context, notices)
