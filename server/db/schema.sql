@@ -803,7 +803,8 @@ CREATE TABLE users(
   fans INT NOT NULL DEFAULT 0,
   follows INT NOT NULL DEFAULT 0,
   suspended TEXT,
-  visitors INT NOT NULL DEFAULT 0
+  visitors INT NOT NULL DEFAULT 0,
+  suspended_at INT
 );
 CREATE INDEX users_avatar ON users(avatar) WHERE avatar IS NOT NULL;
 CREATE INDEX users_cover ON users(cover) WHERE cover IS NOT NULL;

@@ -59,8 +59,9 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
   const { db } = context
   db.transaction(() => {
     const isNew = db.value('SELECT suspended IS NULL FROM users WHERE id = ?', userId) === 1
-    if (!db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', reason, userId))
-      fail(404, `there is no user ${userId}`)
+    const suspend =
+      'UPDATE users SET suspended = ?, suspended_at = ifnull(suspended_at, ?) WHERE id = ? AND deleted_at IS NULL'
+    if (!db.run(suspend, reason, context.now(), userId)) fail(404, `there is no user ${userId}`)
     endSessions(context, userId)
     if (isNew) notifySellerGone(context, userId, 'suspended', true)
   })
@@ -69,7 +70,12 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
 
 export function restoreUser(context: Context, userId: number): void {
   context.db.transaction(() => {
-    if (!context.db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
+    if (
+      !context.db.run(
+        'UPDATE users SET suspended = NULL, suspended_at = NULL WHERE id = ? AND suspended IS NOT NULL',
+        userId,
+      )
+    )
       fail(404, `no user ${userId} is suspended`)
     notifySellerRestored(context, userId)
     restoreTickets(context, userId)

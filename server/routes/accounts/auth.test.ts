@@ -6,6 +6,7 @@ import { openServer } from '../../app'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { endSessions } from '../../services/accounts/sessions'
+import { suspendUser } from '../../services/moderation'
 import { sendMessage } from '../../services/chats/messages'
 import { dismissReport, openReports } from '../../services/reports'
 import { hashPassword, sha256 } from '../../services/secrets'
@@ -390,6 +391,23 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   dismissReport(context, context.db.value('SELECT id FROM reports')!)
   expect(storedHashes()).toBe(0)
   expect(await writeTo(await signUp(), anna)).toMatchObject({ code: 0 })
+})
+
+test('the number of a suspended account lets a new holder sign up after 90 days', async () => {
+  const { context, clock, codes, user, guest } = await startServer()
+  const ben = user({ phone: PHONE })
+  suspendUser(context, ben.id, '诈骗行为')
+  const signIn = async (daysLater: number) => {
+    clock.now += daysLater * DAY_MS
+    await guest.post('/open/auth/sendCode', { phone: PHONE })
+    return guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes.at(-1)!.code })
+  }
+  expect(await signIn(89)).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
+  expect((await signIn(1)).data.userId).toBe(ben.id + 1)
+  expect(context.db.get('SELECT phone, suspended FROM users WHERE id = ?', ben.id)).toEqual({
+    phone: null,
+    suspended: '诈骗行为',
+  })
 })
 
 test('after 90 days, the new holder of a phone number inherits no blocks and reports', async () => {

@@ -4,7 +4,7 @@ import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches, requireShortHashQueue, sha256 } from '../secrets'
-import { inheritBlocks } from './closedNumbers'
+import { inheritBlocks, releaseSuspendedNumber } from './closedNumbers'
 import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
 import { HIDDEN_AT_FIRST, ownRecord, updateLastSeen } from './users'
@@ -79,6 +79,7 @@ export function userIdForLoginCode(
 function findOrCreateAccount(context: Context, phone: string): number {
   const { db, now } = context
   return db.transaction(() => {
+    releaseSuspendedNumber(context, phone)
     const existing = db.value('SELECT id FROM users WHERE phone = ?', phone)
     if (existing) return existing
 

@@ -66,6 +66,17 @@ export const hasInheritedBlock = ({ db }: Context, me: number, other: number): b
     other,
   ) === 1
 
+/**
+ * Takes the phone number from an account that has been suspended for `NUMBER_PAUSE_MS`, so that a new holder can sign
+ * up. The account itself stays suspended.
+ */
+export const releaseSuspendedNumber = ({ db, now }: Context, phone: string): void =>
+  void db.run(
+    'UPDATE users SET phone = NULL, password = NULL WHERE phone = ? AND suspended_at <= ?',
+    phone,
+    now() - NUMBER_PAUSE_MS,
+  )
+
 /** Background job: deletes the hashes of numbers that may have a new holder. */
 export function deleteOldNumbers({ db, now }: Context): void {
   db.run(
