@@ -34,8 +34,10 @@ async function startFair({ context, clock, user }: TestServer) {
     ...{ kind: KIND.exhibition, user_id: organiser, title: '布展博览会', city: '上海市' },
     ...{ start_at: clock.now - DAY_MS, end_at: clock.now + DAY_MS },
   })
+  const topic_id = context.db.insert('topics', { name: '布展' })
   for (const { id } of Object.values(people).filter(({ id }) => id !== people.viewer.id)) {
     addMark(context, id, 'view', ahead)
+    context.db.insert('topic_watchers', { topic_id, user_id: id, at: clock.now })
     for (const target of [exhibition, ahead]) addMark(context, id, 'collect', target)
     const order = { kind: 'signup', buyer_id: id, seller_id: organiser, qty: 1, status: 'open' }
     for (const content_id of [past, ahead])
@@ -59,6 +61,8 @@ test('one rule decides everywhere who is seen at exhibitions and activities', as
     ['/open/api/activity/dazi-list'],
     [`/open/api/activity/page/${people.friend.id}`],
     ['/open/home/random-avatars'],
+    ['/open/home/huati/list'],
+    ['/open/api/search/topics', { keyword: '布展' }],
   ]
   const seenBy = async (viewer: Client, url: string, query = {}) => {
     const reply = JSON.stringify(await viewer.get(url, query))

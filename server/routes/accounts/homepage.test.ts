@@ -71,6 +71,20 @@ test('a homepage lists public works by kind, pinned ones first', async () => {
   expect(context.db.value(visits, owner.id)).toBe(1)
 })
 
+test('blocked users do not find each other through the fans of a common friend', async () => {
+  const { context, user } = await startServer()
+  const [me, other, friend] = [user(), user(), user()]
+  for (const fan of [me, other]) addMark(context, fan.id, 'follow', friend.id)
+  const foundBy = async (viewer: TestUser) =>
+    (await viewer.get('/open/user/fans', { userId: friend.id })).data.list.map(
+      ({ userId }: { userId: number }) => userId,
+    )
+  expect((await foundBy(me)).sort()).toEqual([me.id, other.id])
+  addMark(context, other.id, 'block', me.id)
+  expect([await foundBy(me), await foundBy(other)]).toEqual([[me.id], [other.id]])
+  expect(await foundBy(friend)).toHaveLength(2)
+})
+
 test('blocking ends following in both directions, and prevents it until the user is unblocked', async () => {
   const { context, user } = await startServer()
   const [me, other] = [user({ nickname: '我' }), user({ nickname: '他', industry: '家居', city: '杭州市' })]

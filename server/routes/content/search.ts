@@ -50,11 +50,11 @@ export const searchRoutes: Routes = (app, context) => {
     const size = integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)
     const keyword = text(request, 'keyword', MAX_KEYWORD_CHARS)
     return keyword
-      ? suggestTopics(context, keyword).slice(0, size)
-      : listTopics(context, 'hottest', { size, offset: 0 })
+      ? suggestTopics(context, viewerId(request), keyword).slice(0, size)
+      : listTopics(context, viewerId(request), 'hottest', { size, offset: 0 })
   })
   app.get('/open/interaction/talks/search', SEARCH, (request) =>
-    searchTopics(context, text(request, 'keyword', MAX_KEYWORD_CHARS)),
+    searchTopics(context, viewerId(request), text(request, 'keyword', MAX_KEYWORD_CHARS)),
   )
 
   app.get('/open/api/search/hot', (request) =>

@@ -10,7 +10,10 @@ const NEARBY_PAGE_SIZE = 10
 /** "/open/home/huati": topics. */
 export const topicRoutes: Routes = (app, context) => {
   app.get('/open/home/huati/top', (request) =>
-    listTopics(context, 'hottest', { size: integer(request, 'limit', 12, 1, MAX_PAGE_SIZE), offset: 0 }),
+    listTopics(context, viewerId(request), 'hottest', {
+      size: integer(request, 'limit', 12, 1, MAX_PAGE_SIZE),
+      offset: 0,
+    }),
   )
 
   app.get('/open/home/huati/bottom', (request) => {
@@ -19,12 +22,18 @@ export const topicRoutes: Routes = (app, context) => {
     const index = size === NEARBY_PAGE_SIZE ? Math.max(0, page - 1) : page
     const range = { size, offset: Math.min(index * size, MAX_ROWS) }
     const province = text(request, 'province', 20)
-    return province ? topicsNear(context, province, range) : listTopics(context, 'mostWatched', range)
+    return province
+      ? topicsNear(context, viewerId(request), province, range)
+      : listTopics(context, viewerId(request), 'mostWatched', range)
   })
 
   app.get('/open/home/huati/list', (request) => {
     const paging = pagesFrom0(request, 'p', 20)
-    return pageWithTotal(listTopics(context, 'hottest', paging), countTopics(context), paging)
+    return pageWithTotal(
+      listTopics(context, viewerId(request), 'hottest', paging),
+      countTopics(context),
+      paging,
+    )
   })
 
   app.get('/open/home/huati/info', (request) =>

@@ -4,6 +4,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
 import { fail } from '../../http/reply'
+import { isNamed } from '../accounts/anonymity'
 import { CHOICE } from '../choices'
 import { SUSPENDED } from './content'
 import { POSTS } from './kinds'
@@ -15,6 +16,10 @@ const MAX_RESULTS = 20
 const MAX_SCANNED_POSTS = 30
 const MAX_THUMBS = 3
 
+const MAX_VIEWERS = 3
+/** Latest viewers that are searched for avatars: more than are shown, since some users are anonymous. */
+const MAX_SAMPLED_VIEWERS = 12
+
 interface TopicRow {
   id: number
   name: string
@@ -23,7 +28,7 @@ interface TopicRow {
   watchers: number
   /** Images of the newest posts: a JSON list with one text for each post. */
   albums: string
-  /** Avatars of the latest viewers, as a JSON list. */
+  /** Avatars of the latest viewers that ":me" may know, as a JSON list. */
   avatars: string
 }
 
@@ -34,8 +39,8 @@ const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
       WHERE tc.topic_id = t.id AND NOT ${SUSPENDED} ORDER BY tc.at DESC LIMIT ${MAX_SCANNED_POSTS})
     WHERE public = 1 AND power = ${VISIBILITY.all} AND imgs <> '' LIMIT ${MAX_THUMBS})) AS albums,
   (SELECT json_group_array(avatar) FROM (
-    SELECT u.avatar FROM topic_watchers w JOIN users u ON u.id = w.user_id
-    WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`
+    SELECT u.avatar FROM (SELECT user_id, at FROM topic_watchers WHERE topic_id = t.id ORDER BY at DESC LIMIT ${MAX_SAMPLED_VIEWERS}) w
+    JOIN users u ON u.id = w.user_id WHERE ${isNamed('u')} ORDER BY w.at DESC LIMIT ${MAX_VIEWERS})) AS avatars`
 
 /** SQL condition: the topic "t" isn't one that only suspended users have used. */
 const IS_OPEN = `(NOT EXISTS(SELECT 1 FROM topic_content WHERE topic_id = t.id)
@@ -50,12 +55,13 @@ const ORDERS = {
 
 export function listTopics(
   { db }: Context,
+  me: number,
   order: keyof typeof ORDERS,
   { size, offset }: Pick<Paging, 'size' | 'offset'>,
 ) {
   const sql = `SELECT ${COLUMNS} FROM topics t WHERE ${IS_OPEN} ORDER BY ${ORDERS[order]} LIMIT :size OFFSET :offset`
   return db
-    .all<TopicRow>(sql, { size, offset })
+    .all<TopicRow>(sql, { me, size, offset })
     .map((topic, i) => ({ ...topicItem(topic), rank: offset + i + 1 }))
 }
 
@@ -65,6 +71,7 @@ const MAX_POSTS_PER_CITY = 100
 /** Topics of posts from this province, then the most viewed ones. */
 export function topicsNear(
   context: Context,
+  me: number,
   province: string,
   { size, offset }: Pick<Paging, 'size' | 'offset'>,
 ) {
@@ -81,24 +88,24 @@ export function topicsNear(
   const watched = db.column(
     `SELECT id FROM topics t WHERE ${IS_OPEN} ORDER BY ${ORDERS.mostWatched} LIMIT ${MAX_ROWS}`,
   )
-  return topicsOf(context, [...new Set([...near, ...watched])].slice(offset, offset + size))
+  return topicsOf(context, me, [...new Set([...near, ...watched])].slice(offset, offset + size))
 }
 
 export const countTopics = ({ db }: Context): number => db.value('SELECT count(*) FROM topics')!
 
 /** Topics whose name contains the word: the exact name first, then names that start with it. */
-export function searchTopics(context: Context, word: string) {
+export function searchTopics(context: Context, me: number, word: string) {
   const found = context.db.column(
     `SELECT id FROM topics t WHERE :word <> '' AND instr(folded(name), folded(:word)) AND ${IS_OPEN}
      ORDER BY folded(name) = folded(:word) DESC, instr(folded(name), folded(:word)) = 1 DESC, id LIMIT ${MAX_RESULTS}`,
     { word },
   )
-  return topicsOf(context, found)
+  return topicsOf(context, me, found)
 }
 
 /** Offers the searched word as a new topic, unless one has this name. The first post that mentions it creates it. */
-export function suggestTopics(context: Context, word: string) {
-  const found = searchTopics(context, word)
+export function suggestTopics(context: Context, me: number, word: string) {
+  const found = searchTopics(context, me, word)
   const [name = ''] = matchedNames(`#${word}#`, TOPIC_PATTERN, 1)
   const isNew = name === word && found[0]?.title.toLowerCase() !== word.toLowerCase()
   return isNew ? [...found, newTopic(word)] : found
@@ -107,8 +114,8 @@ export function suggestTopics(context: Context, word: string) {
 const newTopic = (name: string) =>
   topicItem({ id: 0, name, cover: null, info: null, watchers: 0, albums: '[]', avatars: '[]' })
 
-const topicsOf = ({ db }: Context, ids: number[]) =>
-  ids.map((id) => topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = ?`, id)!))
+const topicsOf = ({ db }: Context, me: number, ids: number[]) =>
+  ids.map((id) => topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = :id`, { me, id })!))
 
 /** A topic with one page of its posts, newest first. */
 export function topicDetail(context: Context, me: number, id: number, paging: Paging) {
