@@ -69,7 +69,9 @@ CREATE TABLE cleared_views(viewer TEXT PRIMARY KEY, at INT NOT NULL) WITHOUT ROW
 
 CREATE TABLE closed_numbers(
   user_id INTEGER PRIMARY KEY REFERENCES users,
-  hash TEXT NOT NULL
+  hash TEXT NOT NULL,
+  suspended TEXT,
+  suspended_at INT
 );
 CREATE INDEX closed_numbers_h ON closed_numbers(hash);
 
@@ -452,7 +454,7 @@ END;
 CREATE TRIGGER marks_unblocked AFTER DELETE ON marks WHEN old.kind = 'block'
   AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = old.target_id)
   AND NOT EXISTS(SELECT 1 FROM reports WHERE type = 'user' AND target_id = old.target_id) BEGIN
-  DELETE FROM closed_numbers WHERE user_id = old.target_id;
+  DELETE FROM closed_numbers WHERE user_id = old.target_id AND suspended IS NULL;
 END;
 CREATE TRIGGER marks_uncounted AFTER DELETE ON marks WHEN old.kind IN('like', 'collect') BEGIN
   INSERT INTO counted SELECT old.kind, user_id, id, old.at, -1 FROM content WHERE id = old.target_id;
@@ -633,7 +635,7 @@ CREATE INDEX reports_t ON reports(type, target_id);
 CREATE TRIGGER reports_closed AFTER DELETE ON reports WHEN old.type = 'user'
   AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = old.target_id)
   AND NOT EXISTS(SELECT 1 FROM reports WHERE type = 'user' AND target_id = old.target_id) BEGIN
-  DELETE FROM closed_numbers WHERE user_id = old.target_id;
+  DELETE FROM closed_numbers WHERE user_id = old.target_id AND suspended IS NULL;
 END;
 
 CREATE TABLE saves(

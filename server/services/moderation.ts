@@ -70,13 +70,9 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
 
 export function restoreUser(context: Context, userId: number): void {
   context.db.transaction(() => {
-    if (
-      !context.db.run(
-        'UPDATE users SET suspended = NULL, suspended_at = NULL WHERE id = ? AND suspended IS NOT NULL',
-        userId,
-      )
-    )
-      fail(404, `no user ${userId} is suspended`)
+    const restore =
+      'UPDATE users SET suspended = NULL, suspended_at = NULL WHERE id = ? AND suspended IS NOT NULL'
+    if (!context.db.run(restore, userId)) fail(404, `no user ${userId} is suspended`)
     notifySellerRestored(context, userId)
     restoreTickets(context, userId)
   })

@@ -5,6 +5,7 @@ import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { openServer } from '../../app'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
+import { deleteAccount } from '../../services/accounts/deletion'
 import { endSessions } from '../../services/accounts/sessions'
 import { suspendUser } from '../../services/moderation'
 import { sendMessage } from '../../services/chats/messages'
@@ -393,22 +394,24 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   expect(await writeTo(await signUp(), anna)).toMatchObject({ code: 0 })
 })
 
-test('the number of a suspended account lets a new holder sign up after 90 days', async () => {
-  const { context, clock, codes, user, guest } = await startServer()
-  const ben = user({ phone: PHONE })
-  suspendUser(context, ben.id, '诈骗行为')
-  const signIn = async (daysLater: number) => {
-    clock.now += daysLater * DAY_MS
-    await guest.post('/open/auth/sendCode', { phone: PHONE })
-    return guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes.at(-1)!.code })
-  }
-  expect(await signIn(89)).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
-  expect((await signIn(1)).data.userId).toBe(ben.id + 1)
-  expect(context.db.get('SELECT phone, suspended FROM users WHERE id = ?', ben.id)).toEqual({
-    phone: null,
-    suspended: '诈骗行为',
-  })
-})
+test.each([false, true])(
+  'a suspended user can sign up again after 90 days (deleted: %s)',
+  async (isDeleted) => {
+    const { context, clock, codes, user, guest } = await startServer()
+    const ben = user({ phone: PHONE })
+    suspendUser(context, ben.id, '诈骗行为')
+    if (isDeleted) await deleteAccount(context, ben.id, false, '')
+    const signIn = async (daysLater: number) => {
+      clock.now += daysLater * DAY_MS
+      await guest.post('/open/auth/sendCode', { phone: PHONE })
+      return guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes.at(-1)!.code })
+    }
+    expect(await signIn(89)).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
+    expect((await signIn(1)).data.userId).toBeGreaterThan(ben.id)
+    const suspended = context.db.all("SELECT phone FROM users WHERE suspended = '诈骗行为'")
+    expect(suspended).toEqual([{ phone: null }]) // the old account, or the one that was refused
+  },
+)
 
 test('after 90 days, the new holder of a phone number inherits no blocks and reports', async () => {
   const { context, clock, codes, user, guest } = await startServer()

@@ -6,15 +6,15 @@ import { signature } from '../secrets'
 const NUMBER_PAUSE_MS = 90 * DAY_MS
 
 /**
- * Blocks and reports survive the deletion of an account: otherwise the blocked user could sign up again with the same
- * phone number and continue. The number itself is deleted. Its keyed hash stays for `NUMBER_PAUSE_MS`, or until the last
- * block is lifted and the last report dismissed, when a trigger deletes it.
+ * Blocks, reports and a suspension survive the deletion of an account: otherwise its user could sign up again with the
+ * same phone number and continue. The number itself is deleted. Its keyed hash stays for `NUMBER_PAUSE_MS`, or until the
+ * last block is lifted and the last report dismissed, when a trigger deletes it.
  */
 const hashNumber = ({ secret }: Context, phone: string): string =>
   signature(secret, `closed account ${phone}`)
 
 /**
- * Stores the hash before an account is deleted, if others have blocked or reported the user. Reports of content that is
+ * Stores the hash before an account is deleted, if the user is suspended or others have blocked or reported them. Reports of content that is
  * deleted with the account then apply to the user.
  */
 export function rememberNumber(context: Context, userId: number, keepContent: boolean): void {
@@ -24,26 +24,39 @@ export function rememberNumber(context: Context, userId: number, keepContent: bo
        WHERE id = reports.target_id AND user_id = :userId AND deleted_at IS NULL AND NOT (public AND :keepContent))`,
     { userId, keepContent: Number(keepContent) },
   )
-  const phone = db.value<string | null>(
-    `SELECT phone FROM users WHERE id = :userId AND (
-       EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = :userId)
+  const user = db.get<Suspension & { phone: string | null }>(
+    `SELECT phone, suspended, suspended_at FROM users WHERE id = :userId AND (suspended IS NOT NULL
+       OR EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND target_id = :userId)
        OR EXISTS(SELECT 1 FROM reports WHERE type = 'user' AND target_id = :userId))`,
     { userId },
   )
-  if (phone) db.insert('closed_numbers', { user_id: userId, hash: hashNumber(context, phone) })
+  if (!user?.phone) return
+  const { phone, ...suspension } = user
+  db.insert('closed_numbers', { user_id: userId, hash: hashNumber(context, phone), ...suspension })
+}
+
+interface Suspension {
+  suspended: string | null
+  suspended_at: number | null
 }
 
 /**
- * Extends blocks and reports of deleted accounts to a new one with the same phone number. In the blacklist the deleted
- * account stays: the new one may have been made to get away from the user who had blocked the old one.
+ * Extends blocks, reports and the suspension of deleted accounts to a new one with the same phone number. In the
+ * blacklist the deleted account stays: the new one may have been made to get away from the user who had blocked the old one.
  */
 export function inheritBlocks(context: Context, userId: number, phone: string): void {
   const { db } = context
   deleteOldNumbers(context)
-  for (const closed of db.column(
-    'SELECT user_id FROM closed_numbers WHERE hash = ?',
+  const accounts = db.all<Suspension & { closed: number }>(
+    'SELECT user_id AS closed, suspended, suspended_at FROM closed_numbers WHERE hash = ?',
     hashNumber(context, phone),
-  )) {
+  )
+  for (const { closed, ...suspension } of accounts) {
+    if (suspension.suspended)
+      db.run('UPDATE users SET suspended = :suspended, suspended_at = :suspended_at WHERE id = :userId', {
+        ...suspension,
+        userId,
+      })
     db.run(
       `INSERT OR IGNORE INTO marks(user_id, kind, target_id, at, closed_id)
        SELECT user_id, kind, :userId, at, ifnull(closed_id, target_id) FROM marks WHERE kind = 'block' AND target_id = :closed`,
