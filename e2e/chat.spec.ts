@@ -175,7 +175,7 @@ test('new messages stay unread while the user reads an old search result, until 
 
   await page.locator('.message-list').hover()
   await page.mouse.wheel(0, 10_000)
-  await expect(page.getByText('二楼')).toBeInViewport()
+  await expect(page.getByText('二楼', { exact: true })).toBeInViewport()
   await expect.poll(unread).toBe(0)
 })
 
