@@ -120,9 +120,18 @@ test('users who only browse get a feed without personalisation, and a like asks 
   await skipOnboarding(page, 'browse')
   const queries = await mockFeed(page, (n) => `第 ${n} 条`)
   await page.goto('/')
+  await expect(cards(page).first()).toBeVisible()
+  await expect(async () => {
+    await feedArea(page).evaluate((area) => area.scrollTo(0, area.scrollHeight))
+    expect(queries.length).toBeGreaterThan(1)
+  }).toPass()
+  // The seed only keeps the order of the posts.
+  expect(queries.slice(0, 2)).toEqual([
+    { p: '0', pagetype: 'all', istuijian: '1' },
+    { p: '1', pagetype: 'all', istuijian: '1', seed: '7' },
+  ])
   await cards(page).first().getByRole('button', { name: '点赞' }).tap()
   await expect(page.getByRole('dialog').or(page.getByRole('alertdialog'))).toContainText('隐私政策')
-  expect(queries[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1' })
 })
 
 test('pull-to-refresh loads the feed in a new order, and a failed refresh keeps the old one', async ({

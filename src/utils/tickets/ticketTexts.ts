@@ -23,8 +23,9 @@ export const eventName = ({ isPass }: Ticket): string => (isPass ? '展会' : '�
 
 /** "周六 03.08 09:00-17:30"; an end on another day includes its date. An exhibition has no times: "3月8日-10日". */
 export function ticketTime({ isPass, startTime, endTime }: Ticket): string {
-  const today = new Date(reactiveNow()).getFullYear().toString()
-  if (isPass) return daysText(startTime.slice(0, 10), endTime.slice(0, 10), today) || '--'
+  // Without a day: the state of the ticket already tells whether the exhibition is over.
+  const thisYear = new Date(reactiveNow()).getFullYear().toString()
+  if (isPass) return daysText(startTime.slice(0, 10), endTime.slice(0, 10), thisYear) || '--'
   const end = isNaN(toTimestamp(endTime)) ? '' : endTime
   return periodTime(startTime, end, '-') || '--'
 }
