@@ -88,7 +88,7 @@ test('an exhibition can be found only while it is online, and its visitors are n
   await runAction('delete', id)
   expect(await noticeTexts()).toEqual([
     '《华东家具展》已取消',
-    '《华东家具展》时间改为2099-10-10至2099-10-13，如不便参加，展会结束前未验票的都可以退票',
+    '《华东家具展》的发布者“衡木会展”将时间改为2099-10-10至2099-10-13，如不便参加，展会结束前未验票的都可以退票',
     '《华东家具与家居展》预订成功，1张门票已放入“我的票夹”，入场时请出示二维码',
   ])
   expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
