@@ -1,11 +1,13 @@
 import { mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
-import { dropFromLists, markNolike } from '@/utils/marks/nolike'
+import { clearNolikeIds, dropFromLists, markNolike } from '@/utils/marks/nolike'
 import { blockedAuthorMixin } from './blockedAuthorMixin'
 import { nolikeListMixin } from './nolikeListMixin'
+
+beforeEach(clearNolikeIds)
 
 test.each([
   {

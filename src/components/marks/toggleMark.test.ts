@@ -39,6 +39,8 @@ test('any other failure changes nothing and emits no event', async () => {
 })
 
 test('a like whose reply is lost is sent again and counted', async () => {
+  fakeServer(() => ok())
+  await toggleLike(5, { active: false, count: 0 }) // requests are only repeated after a first reply
   const replies = ['no reply' as const, ok()]
   const seen = fakeServer(() => replies.shift()!)
   expect(await toggleLike(6, { active: false, count: 4 })).toEqual({

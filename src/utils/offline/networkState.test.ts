@@ -13,11 +13,11 @@ function setDevice(online: boolean): void {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.advanceTimersByTime(HOUR_MS)
   state.initNet()
   setDevice(true)
   state.markOnline()
   state.setOfflineToastSuppressed(false)
+  vi.advanceTimersByTime(HOUR_MS) // past the reconnect
 })
 
 test('a request without a reply makes the app offline until the next reply, even if the device is online', async () => {

@@ -4,6 +4,7 @@ import * as events from '@/platform/events'
 import { fakeServer, deferredReply, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
+import { MINUTE_MS } from '#shared/durations'
 import { offlineTickets } from './ticketStore'
 import { asRefunded, type Ticket } from './ticket'
 import { changeTicket, startTicketSync, removeTicket, loadTickets } from './ticketSync'
@@ -60,12 +61,12 @@ test('tickets are loaded at the start and after news, without a toast for a lost
   let isLost = true
   const seen = fakeServer(() => (isLost ? 'no reply' : answer))
   startTicketSync()
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect([seen.length, await shownToast()]).toEqual([1, ''])
 
   isLost = false
   events.emit('bz:order-changed')
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect(offlineTickets()).toMatchObject([{ startTime: '2026-03-12 10:00' }])
   vi.useRealTimers()
 })
