@@ -574,6 +574,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   refund_until INT,
   masked INT NOT NULL DEFAULT 0,
   suspended INT NOT NULL DEFAULT 0,
+  freed_at INT,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;

@@ -13,6 +13,8 @@ export interface OrderRecord
   isRefundRefused: boolean
   /** Paid, but the tour or service won't be provided. `statusName` says why. */
   isCalledOff?: boolean
+  /** The operator answers refund requests, since the seller can't. */
+  isSellerGone?: boolean
   /** People of this order who are on the tour's waiting list. `statusName` says so, too. */
   waitingNum?: number
   /** A refund can also be requested after the usual deadline, such as for a tour that has other dates. */

@@ -400,6 +400,21 @@ test('a blocked guest loses the tickets and the group chat for good, also after 
   expect(newest(buyer.id)).toContain('主办方已取消您的票券')
 })
 
+test('a postponed activity needs a new deadline for sign-ups', async () => {
+  const { host, clock, activityId, start_at } = await teaParty()
+  const save = async (deadline: string, day: number) => {
+    const times = { startTime: `2026-03-${day} 12:00`, endTime: `2026-03-${day} 14:00` }
+    await host.post('/open/api/activity/offline', { id: activityId })
+    const form = { ...{ id: activityId, statusId: 1, title: '手冲茶会', deadline }, ...times }
+    return (await host.post('/open/api/activity/save', form)).msg
+  }
+  expect(await save('2026-03-12 10:00', 12)).toBe('')
+  clock.now = start_at - HOUR_MS
+  expect(await save('2026-03-12 10:00', 12)).toBe('') // the sign-up has ended, and stays so
+  expect(await save('2026-03-12 10:00', 19)).toBe('报名截止时间已过，请重新选择')
+  expect(await save('2026-03-18 10:00', 19)).toBe('')
+})
+
 test('a past activity with participants cannot be moved', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   clock.now = start_at + 3 * HOUR_MS

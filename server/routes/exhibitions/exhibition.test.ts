@@ -129,7 +129,7 @@ test('invalid bookings are refused with the reason', async () => {
   const [organiser, me] = [server.user(), server.user()]
   const open = addExhibition(server, organiser.id)
   const over = addExhibition(server, organiser.id, { end_at: server.context.now() - 1 })
-  const lastDay = addExhibition(server, organiser.id, { end_at: server.context.now() })
+  const lastDay = addExhibition(server, organiser.id, { end_at: server.context.now() + 1 })
   const secret = addExhibition(server, organiser.id, { power: 2 })
   const tour = addContent(server.context, { kind: KIND.groupTour, user_id: organiser.id })
   const book = async (lordid: number, visitors: unknown, who: typeof server.guest = me) =>

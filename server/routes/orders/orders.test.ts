@@ -10,7 +10,7 @@ import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
 import { maskOldNumbers } from '../../services/orders/maskOldNumbers'
 import { openOrders } from '../../services/orders/openOrders'
-import { applyTransition } from '../../services/orders/transitions'
+import { applyTransition, refundByOperator } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
@@ -487,6 +487,48 @@ test('a late payment only gets the places that are left, and both sides see the 
   const form = { id, stockAt, name: '柏林七日', maxnum: 2, groupchuxingtime: '2026-03-20至2026-03-22' }
   expect((await seller.post('/open/group/save', { ...form, specs: JSON.stringify(specs) })).code).toBe(0)
   expect(currentStock()).toBe(1)
+})
+
+test('a form that is open while an order expires and is paid late saves the right stock', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { seller, id, order, currentStock } = await startShop(server, { stock: 10 })
+  const [paid, refunded] = [(await order(user(), 2)).data.orderId, (await order(user(), 3)).data.orderId]
+  await seller.post('/open/qiyehao/products/offline', { productId: id })
+  const open = async () => (await seller.get('/open/group/detail', { id })).data.stockAt
+  const save = async (stockAt: number, quantity: number) => {
+    const specs = JSON.stringify([{ departure: '上海', roomType: '双床房', price: 99.9, quantity }])
+    const form = { id, stockAt, name: '柏林七日', groupchuxingtime: '2026-03-20至2026-03-22', specs }
+    expect((await seller.post('/open/group/save', form)).code).toBe(0)
+    return currentStock()
+  }
+  const beforeExpiry = await open()
+  clock.now += DAY_MS
+  processDueOrders(context)
+  const afterExpiry = await open()
+  clock.now += HOUR_MS
+  payOrder(context, paid)
+  refundByOperator(context, refunded)
+  expect([await save(beforeExpiry, 5), await save(afterExpiry, 10)]).toEqual([8, 8])
+})
+
+test('a late payment is accepted on the day of departure, and can only be refunded afterwards', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { order, currentStock } = await startShop(server)
+  const [buyer, late] = [user(), user()]
+  const [first, second] = [(await order(buyer)).data.orderId, (await order(late)).data.orderId]
+  clock.now += 10 * DAY_MS + HOUR_MS
+  processDueOrders(context)
+  payOrder(context, first)
+  clock.now += DAY_MS
+  expect(() => payOrder(context, second)).toThrow('its tour has left')
+  const stock = currentStock()
+  refundByOperator(context, second)
+  expect([await newestNotice(late), currentStock()]).toEqual([
+    expect.stringContaining('¥99.9应由商家退还给您'),
+    stock,
+  ])
 })
 
 test('buyers waiting for a refund are notified when the seller deletes the account', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#shared/durations'
 import { addFile } from '../../db/seed/insert'
 import { reviewProduct, waitingProducts } from '../../services/products/publishing'
 import { startServer } from '../../testing'
@@ -66,6 +67,18 @@ test('a tour is drafted, reviewed, listed, taken offline and submitted again', a
   expect((await save({ id, statusid: 1 })).data.statusid).toBe(5)
   await me.post('/open/qiyehao/products/withdraw', { productId: id })
   expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(4)
+})
+
+test('a tour whose dates are past is neither submitted nor approved', async () => {
+  const { context, clock, user } = await startServer()
+  const me = user()
+  const save = async (groupchuxingtime: string) =>
+    me.post('/open/group/save', { ...tour, groupchuxingtime, statusid: 1 })
+  expect((await save('2026-03-01至2026-03-07')).msg).toBe('出行日期已过，请重新选择')
+  const { id } = (await save('2026-03-20至2026-03-22')).data
+  clock.now += 20 * DAY_MS
+  expect(() => reviewProduct(context, id)).toThrow('出行日期已过')
+  reviewProduct(context, id, '日期已过')
 })
 
 test('places that buyers return while the form is open are added to the stock of the form', async () => {

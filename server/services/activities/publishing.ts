@@ -16,10 +16,13 @@ import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { refuseTimeChange } from '../orders/heldDates'
+import { isOver } from '../orders/periods'
 import { knownEvent, rememberKnown } from '../orders/knownEvents'
 import { notifyMoved } from '../orders/notifyGuests'
 import { reverseGeocode, storedPoint } from '../places'
 import { timeZoneOf } from '../timeZones'
+import { signUpEnd } from './activities'
+import { factsOf } from './detail'
 import { isOfficial } from './types'
 
 /** Saves an activity with optimistic concurrency control and returns its id. Drafts may be incomplete. */
@@ -41,6 +44,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       const id = before?.id ?? db.insert('content', { ...columns, ...initial })
       if (before) update(context, id, { ...columns, data: sentFacts(save, columns.data) })
       if (isPublic) {
+        refusePastDeadline(context, id, before)
         publish(context, me, id, columns)
         completePublication(context, id)
       }
@@ -118,6 +122,15 @@ function refuseHiddenExhibition(context: Context, me: number, exhibition: number
 function refuseOfficialType(context: Context, me: number, typeId: number | null): void {
   if (isOfficial(context, typeId) && !isVerifiedEnterprise(context, me))
     fail(460, '官方活动仅限已认证的企业发布，请重新选择', 'type')
+}
+
+/** An activity that was postponed may still have its old deadline, and nobody could sign up. */
+function refusePastDeadline({ db, now }: Context, id: number, before?: ContentRow): void {
+  const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
+  const hasNewStart = !before?.published_at || (after.start_at ?? 0) > (knownEvent(before).start_at ?? 0)
+  const end = signUpEnd({ ...after, ...factsOf(after) }) ?? Infinity
+  if (hasNewStart && end <= now() && !isOver(after, now()))
+    fail(400, '报名截止时间已过，请重新选择', 'deadline')
 }
 
 const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>

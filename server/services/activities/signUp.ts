@@ -12,6 +12,7 @@ import { named, noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
+import { isOver } from '../orders/periods'
 import { requireExistingSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
 import { factsOf, readableActivity } from './detail'
@@ -95,9 +96,8 @@ function readRegistrant(sent: unknown): ActivityRegistrant {
 }
 
 function refuseLateSignUp({ now }: Context, activity: ContentRow): void {
-  const { kind, end_at } = activity
-  if (kind !== KIND.activity) fail(404, '活动不存在或已删除')
-  if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法报名')
+  if (activity.kind !== KIND.activity) fail(404, '活动不存在或已删除')
+  if (isOver(activity, now())) fail(409, '活动已结束，无法报名')
   if ((signUpEnd({ ...activity, ...factsOf(activity) }) ?? Infinity) <= now()) fail(409, '报名已截止')
 }
 

@@ -18,6 +18,7 @@ import { noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
 import { refuseChangedTime } from '../orders/changedOffers'
 import { orderNumber } from '../orders/number'
+import { isOver } from '../orders/periods'
 import { requireExistingSeller } from '../orders/seller'
 import { factsOf } from './detail'
 
@@ -82,8 +83,7 @@ function refuseInvalid(error: FieldError | undefined): void {
 function bookableExhibition(context: Context, me: number, id: number, shownDates: string): ContentRow {
   const exhibition = visibleContent(context, me, id)
   if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
-  const { end_at } = exhibition
-  if (end_at !== null && end_at < context.now()) fail(409, '展会已结束，无法预订')
+  if (isOver(exhibition, context.now())) fail(409, '展会已结束，无法预订')
   requireExistingSeller(context, exhibition.user_id)
   refuseChangedTime(shownDates, factsOf(exhibition).showtime ?? '')
   return exhibition

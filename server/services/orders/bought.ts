@@ -21,6 +21,7 @@ import {
   NEWEST_FIRST,
   type OrderContact,
   productOrder,
+  sellerStatus,
   statusOfNumber,
 } from './records'
 import { refundDeadline } from './refundRights'
@@ -61,6 +62,8 @@ const boughtOrder = (order: ListedOrder, now: number) => ({
   canReview: canReview(order),
   /** A refund can also be requested after the usual deadline, which ends shortly before the departure. */
   canRefundLate: isRefundable(order, now) && (hasLateRefund(order, now) || order.calledOff !== null),
+  /** The seller's account is deleted or suspended, so the operator answers refund requests. */
+  isSellerGone: order.calledOff === 'sellerGone' || order.calledOff === 'suspended',
   /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
@@ -80,6 +83,7 @@ export function orderDetail(context: Context, me: number, id: number) {
   return {
     ...(JSON.parse(order.contact) as OrderContact),
     ...boughtOrder(order, context.now()),
+    ...(order.seller_id === me && { statusName: sellerStatus(order).statusName }),
     orderNo: order.no,
     travelers: JSON.parse(order.people) as OrderTraveler[],
     documents: (JSON.parse(order.documents ?? '[]') as VisaFacts['files']).map(requiredDocument),

@@ -1,17 +1,14 @@
-import { DAY_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { fillSellersFreeSeats } from '../products/waitingList'
+import { TOUR_END } from './periods'
 import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 /** Why a tour or visa service won't be provided: it was deleted, or its seller has left or is suspended. */
 export type CallOffReason = 'cancelled' | 'sellerGone' | 'suspended'
-
-/** SQL expression: the end of the tour that the order "o" was placed for. A visa service has none. */
-const TOUR_END = `ifnull(o.returns_at + ${DAY_MS}, 9e15)`
 
 /**
  * SQL expression: the `CallOffReason` of the product order "o" for the content "c", or NULL. It isn't stored, so a

@@ -1,6 +1,7 @@
 import { fail } from '../../http/reply'
 import { dayEnd } from '../../time'
 import type { ContentRow } from '../content/content'
+import { isOver } from './periods'
 
 type Times = Pick<ContentRow, 'start_at' | 'end_at' | 'zone'>
 
@@ -27,10 +28,9 @@ export function refuseTimeChange(
   field: keyof typeof TEXTS,
 ): void {
   if (!sold) return
-  const isOver = ({ end_at }: Partial<Times>): boolean => (end_at ?? Infinity) <= now
   // A mistaken end can be moved later while the day isn't over.
   const isSameDay = before.start_at === after.start_at && dayEnd(before.end_at ?? now, before.zone) > now
-  if (isOver(before) && !isOver(after) && !isSameDay) fail(409, TEXTS[field].isOver, field)
+  if (isOver(before, now) && !isOver(after, now) && !isSameDay) fail(409, TEXTS[field].isOver, field)
 
   const isMovedToPast = (edge: 'start_at' | 'end_at'): boolean =>
     (before[edge] ?? Infinity) > now && (after[edge] ?? 0) <= now

@@ -3,13 +3,14 @@ import { KEPT_NUMBERS_DAYS, maskCardNo } from '#shared/cardNumbers'
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { KNOWN_EVENTS } from './knownEvents'
+import { TOUR_END } from './periods'
 
 /** Number of orders per batch. Other requests are answered between the batches. */
 const BATCH_SIZE = 50
 
 /** SQL expression: when the order "o" for the content "c" has ended, or will end. */
 const END = `iif(o.status IN('done', 'cancelled', 'refunded'), ifnull(o.changed_at, o.created_at),
-  min(ifnull(iif(o.kind = 'product', o.returns_at, c.end_at), 9e15), ifnull(c.deleted_at, 9e15)))`
+  min(iif(o.kind = 'product', ${TOUR_END}, ifnull(c.end_at, 9e15)), ifnull(c.deleted_at, 9e15)))`
 
 /** Fields of travellers, visitors, participants and contacts. */
 const NUMBER_FIELDS = ['cardNo', 'certNo']

@@ -8,11 +8,9 @@ import { named, titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { callOffOrders, notifyRedated, resumeOrders } from './calledOff'
 import { knownEvent, placeOf, rememberKnown, timeOf } from './knownEvents'
+import { isOver } from './periods'
 import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from './refundRights'
 import type { TransitionContext } from './transitions'
-
-const isAhead = ({ now }: TransitionContext, { end_at }: ContentRow): boolean =>
-  end_at === null || end_at > now()
 
 const TICKETS_OF_EVENT = "content_id = :id AND kind IN('signup', 'ticket') AND status = 'open'"
 
@@ -31,7 +29,7 @@ export function notifyMoved(context: TransitionContext, before: ContentRow): voi
   if (after.kind === KIND.groupTour) {
     if (time) notifyRedated(context, after.id, time)
   } else if (known.deleted_at !== null) notifyRevived(context, after)
-  else if (isAhead(context, known)) notifyEventMoved(context, after, time, newPlace(known, after))
+  else if (!isOver(known, context.now())) notifyEventMoved(context, after, time, newPlace(known, after))
 }
 
 /** After a move, unused tickets can be returned until the end. `time` and `place` are "" if they are the same. */
@@ -79,7 +77,7 @@ const planOf = (event: ContentRow): string =>
 
 /** The activity was cancelled because it was offline at its start, and is public again. */
 function notifyRevived(context: TransitionContext, event: ContentRow): void {
-  if (!isAhead(context, event)) return
+  if (isOver(event, context.now())) return
   const textFor = ({ tickets, hasBlocked }: Guest): string =>
     `恢复举行${hasBlocked ? '' : `，${planOf(event)}`}${tickets ? '，如不便参加，可随时退票' : ''}`
   notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
@@ -89,7 +87,7 @@ function notifyRevived(context: TransitionContext, event: ContentRow): void {
 export function notifyCancelled(context: TransitionContext, deleted: ContentRow): void {
   if (PRODUCTS.includes(deleted.kind)) return callOffOrders(context, 'content_id', deleted.id, 'cancelled')
   const known = knownEvent(deleted)
-  if (known.deleted_at === null && isAhead(context, known)) cancelEvent(context, deleted)
+  if (known.deleted_at === null && !isOver(known, context.now())) cancelEvent(context, deleted)
 }
 
 function cancelEvent(context: TransitionContext, event: ContentRow): void {
@@ -184,7 +182,7 @@ function sellersEvents(context: TransitionContext, sellerId: number): ContentRow
   )
   return events.filter((event) => {
     const known = knownEvent(event)
-    return known.deleted_at === null && isAhead(context, known)
+    return known.deleted_at === null && !isOver(known, context.now())
   })
 }
 

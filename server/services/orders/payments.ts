@@ -3,6 +3,7 @@ import type { ContentRow } from '../content/content'
 import { seatsLeft } from '../products/skus'
 import { freeSeats } from '../products/waitingList'
 import { callOffReason, type CallOffReason } from './calledOff'
+import { hasLeft } from './periods'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 const REFUSALS: Record<CallOffReason, string> = {
@@ -11,7 +12,10 @@ const REFUSALS: Record<CallOffReason, string> = {
   suspended: 'its merchant is suspended',
 }
 
-/** Marks an order as paid, for the operator. A payment that arrives late revives an expired order if there are places. */
+/**
+ * Marks an order as paid, for the operator. A payment that arrives late revives an expired order if there are places.
+ * Otherwise, the operator can only record its refund.
+ */
 export function payOrder(context: TransitionContext, id: number): void {
   const { db } = context
   db.transaction(() => {
@@ -30,7 +34,7 @@ function takePlacesAgain(context: TransitionContext, order: OrderRow): void {
   const { id, content_id, sku_id, qty, leaves_at } = order
   const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
   if (leaves_at !== product.start_at) fail(409, `order ${id} has expired, and its tour has other dates now`)
-  if (leaves_at !== null && leaves_at <= now()) fail(409, `order ${id} has expired, and its tour has left`)
+  if (hasLeft(leaves_at, now())) fail(409, `order ${id} has expired, and its tour has left`)
 
   const hasPlaces = seatsLeft(context, product) >= qty
   const took = 'UPDATE skus SET stock = stock - :qty WHERE id = :sku_id AND stock >= :qty'

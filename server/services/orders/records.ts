@@ -6,6 +6,7 @@ import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
 import { CALLED_OFF, type CallOffReason } from './calledOff'
 import { KNOWN_EVENTS } from './knownEvents'
+import { isOver } from './periods'
 import type { OrderRow, OrderStatus } from './transitions'
 
 /** An order with the fields of its content that lists show. */
@@ -131,6 +132,6 @@ export function bookingStatus(
   const name = used_at === null ? BOOKING_STATUS_NAMES[status] : '已验票'
   if (name) return name
   if (eventDeletedAt !== null) return '已取消'
-  if ((end_at ?? Infinity) > now) return '已预定'
+  if (!isOver({ end_at }, now)) return '已预定'
   return kind === 'booth' ? '已结束' : '未验票'
 }

@@ -8,6 +8,7 @@ import { dateText, dayEnd, timeText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { KNOWN_EVENTS } from './knownEvents'
+import { isOver } from './periods'
 import { refundDeadline } from './refundRights'
 import { applyTransition } from './transitions'
 
@@ -168,9 +169,8 @@ export function refundTicket(context: Context, me: number, no: string): void {
     if (ticket.status === 'refunded') return // repeated after a lost reply
     if (ticket.status === 'used' || ticket.used_at) fail(409, '票券已验票，不能退票')
     if (refundDeadline(ticket.start_at, ticket) <= now()) {
-      const isOver = (ticket.end_at ?? ticket.start_at ?? Infinity) <= now()
       const event = eventName(ticket)
-      fail(409, isOver ? `${event}已结束，不能退票` : `距${event}开始不足24小时，不能退票`)
+      fail(409, isOver(ticket, now()) ? `${event}已结束，不能退票` : `距${event}开始不足24小时，不能退票`)
     }
     applyTransition(context, ticket.id, 'returnTicket')
   })
@@ -178,9 +178,9 @@ export function refundTicket(context: Context, me: number, no: string): void {
 
 export function hideTicket(context: Context, me: number, no: string): void {
   const ticket = ownTicket(context, me, no)
-  const { id, kind, isDaily, status, end_at, start_at, deleted_at } = ticket
-  const isOver = (end_at ?? start_at ?? Infinity) < context.now()
-  if ((status === 'open' || (status === 'used' && isDaily)) && deleted_at === null && !isOver) {
+  const { id, kind, isDaily, status, deleted_at } = ticket
+  const isValid = status === 'open' || (status === 'used' && isDaily)
+  if (isValid && deleted_at === null && !isOver(ticket, context.now())) {
     const event = eventName(ticket)
     fail(409, checkedInAt(ticket) ? `${event}期间每天都可凭此票入场，结束后才能删除` : '请先申请退票')
   }
@@ -237,14 +237,14 @@ export function checkInTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = findTicket(context, no)
-    const { id, kind, title, organiser, status, start_at, end_at, zone, deleted_at } = ticket
+    const { id, kind, title, organiser, status, start_at, zone, deleted_at } = ticket
     const event = eventName(ticket)
     if (organiser !== me) fail(460, `仅${event}主办方可以验票`)
     if (isUsed(ticket, now())) fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
     if (status === 'cancelled') fail(409, '持票人的账号已注销或停用，票券已失效')
     if (deleted_at !== null) fail(409, `${event}已取消，票券已失效`)
-    if (end_at !== null && end_at <= now()) fail(409, `${event}已结束，无法验票`)
+    if (isOver(ticket, now())) fail(409, `${event}已结束，无法验票`)
     if (start_at !== null && start_at - now() > ADMISSION_PERIOD_MS)
       fail(409, `${titled(title)}将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
     if (kind === 'signup' && status === 'open') applyTransition(context, id, 'checkIn')

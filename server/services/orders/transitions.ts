@@ -144,6 +144,15 @@ export const TRANSITIONS = {
     buyerNotice: '平台已同意退款，¥{fee}应由商家退还给您',
     sellerNotice: '平台已同意买家退款，请尽快将¥{fee}退还给买家',
   },
+  /** By the operator: the buyer has paid for an order that had expired or was called off, and can't be revived. */
+  refundLate: {
+    of: 'product',
+    from: 'cancelled',
+    to: 'refunded',
+    refusal: '该订单未支付或已退款',
+    buyerNotice: '订单取消后收到您的付款，¥{fee}应由商家退还给您',
+    sellerNotice: '订单取消后买家仍付了款，请尽快将¥{fee}退还给买家',
+  },
   /** A ticket can be returned without the organiser's consent. */
   returnTicket: {
     of: TICKETS,
@@ -222,14 +231,16 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
   const { kind, buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
     const changed = db.run(
-      `UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind IN (SELECT value FROM json_each(:of))
+      `UPDATE orders SET status = :to, changed_at = :now, freed_at = iif(status = 'cancelled', changed_at, freed_at)
+       WHERE id = :id AND kind IN (SELECT value FROM json_each(:of))
        AND status IN (SELECT value FROM json_each(:from))`,
       { id, of: JSON.stringify([of].flat()), from: JSON.stringify([from].flat()), to, now: now() },
     )
     if (!changed) fail(409, refusal)
     // Seats need no update, since they are counted from the orders. If the tour now leaves on another day, its
     // stock is for that day, so this order returns nothing to it.
-    if (to === 'cancelled' || to === 'refunded')
+    const isFreed = (to === 'cancelled' || to === 'refunded') && order.status !== 'cancelled'
+    if (isFreed)
       db.run(
         `UPDATE skus SET stock = stock + ? WHERE id = ?
          AND (SELECT start_at FROM content WHERE id = skus.content_id) IS ?`,
@@ -237,7 +248,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
         sku_id,
         leaves_at,
       )
-    if (to === 'cancelled' || to === 'refunded') fillFreeSeats(context, order.content_id)
+    if (isFreed) fillFreeSeats(context, order.content_id)
     if (name === 'expire' || name === 'callOff') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
     if (kind !== 'product')
       db.run('UPDATE orders SET suspended = ? WHERE id = ?', Number(name === 'voidSuspended'), id)
@@ -265,8 +276,10 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
 
 /** For the operator: refunds an order for a tour or visa service, or returns a ticket. */
 export function refundByOperator(context: TransitionContext, id: number): void {
-  const isTicket = context.db.value("SELECT kind IN('signup', 'ticket') FROM orders WHERE id = ?", id) === 1
-  applyTransition(context, id, isTicket ? 'refundTicket' : 'refund')
+  const { kind, expired }: Partial<OrderRow> =
+    context.db.get<OrderRow>('SELECT kind, expired FROM orders WHERE id = ?', id) ?? {}
+  const step = expired ? 'refundLate' : 'refund'
+  applyTransition(context, id, kind === 'signup' || kind === 'ticket' ? 'refundTicket' : step)
 }
 
 /**

@@ -7,8 +7,9 @@ import { publicVerification, verifiedCompany } from '../accounts/verification'
 import { canSee, type ContentRow, isSuspended } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
+import { departedAt } from '../orders/periods'
 import { factsOf, type TourFacts, VISA_TEXTS, type VisaFacts } from './facts'
-import { departedAt, type ProductKind, productsOf, productType, similarProducts } from './lists'
+import { type ProductKind, productsOf, productType, similarProducts } from './lists'
 import { seatsOf } from './skus'
 
 type Product = ContentRow & { kind: ProductKind }
@@ -110,7 +111,7 @@ function tourFacts(
     groupWaitlist: Math.max(0, taken - total),
     groupWaitlistTotal: waiting,
     groupchuxingtime: groupchuxingtime ?? '',
-    leftAt: departedAt(product),
+    leftAt: departedAt(product.start_at),
     costIncludes: feein ? [{ label: '', content: feein }] : [],
     costExcludes: feenotin ?? '',
   }

@@ -1,13 +1,13 @@
-import { DAY_MS } from '#shared/durations'
 import { PRODUCT_TYPE } from '#shared/kinds'
 import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
-import { type ContentRow, firstPicture } from '../content/content'
+import { firstPicture } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { publishedBy } from '../content/works'
+import { NOT_LEFT } from '../orders/periods'
 
 export type ProductKind = typeof KIND.groupTour | typeof KIND.visa
 
@@ -22,12 +22,8 @@ interface ProductRow {
 
 const MAX_SIMILAR = 6
 
-/** The end of a tour's first day: from then on, it can't be ordered. `start_at` is when that day begins. */
-export const departedAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
-  start_at && start_at + DAY_MS
-
 /** SQL condition: public products, without tours that have left. */
-const ON_SALE = `kind IN(${PRODUCTS}) AND public = 1 AND ifnull(start_at + ${DAY_MS} > :now, 1)`
+const ON_SALE = `kind IN(${PRODUCTS}) AND public = 1 AND ${NOT_LEFT}`
 
 const BY_SALES = `FROM content INDEXED BY products_sold WHERE ${ON_SALE}`
 

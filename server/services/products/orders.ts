@@ -20,13 +20,13 @@ import { KIND } from '../content/kinds'
 import { named, noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
 import { orderNumber } from '../orders/number'
+import { hasLeft } from '../orders/periods'
 import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireExistingSeller } from '../orders/seller'
 import { processDueOrders } from '../orders/dueOrders'
 import type { OrderContact } from '../orders/records'
 import { settings } from '../../settings'
 import { factsOf } from './facts'
-import { departedAt } from './lists'
 import { orderLimit, productOnSale, seatsLeft, type SkuRow } from './skus'
 import { freeSeats } from './waitingList'
 
@@ -53,7 +53,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
     const product = productOnSale(context, me, order.productId)
     requireExistingSeller(context, product.user_id)
     refuseInvalid(orderError(travelers, booker, product.kind === KIND.groupTour)?.text)
-    if ((departedAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
+    if (hasLeft(product.start_at, context.now())) fail(409, '该展团已出发，无法预订')
 
     refuseChangedTime(order.shownDates, factsOf(product).groupchuxingtime ?? '')
     const sku = takeStock(context, me, product, order)

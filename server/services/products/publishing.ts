@@ -16,6 +16,7 @@ import { completePublication } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
 import { notifyMoved } from '../orders/notifyGuests'
+import { NOT_LEFT } from '../orders/periods'
 import { sentPictures } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
 import { notifyReviewed } from '../notices'
@@ -81,7 +82,7 @@ export function saveProduct(
       if (before) updateDepartures(context, before, columns)
       if (before) notifyMoved(context, before)
       saveSpecs(context, id, specs, form)
-      if (form.isSubmitted) refuseUnpriced(context, id)
+      if (form.isSubmitted) refuseUnsellable(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
       return id
     },
@@ -177,7 +178,9 @@ const lastStockChange = ({ db }: Context, contentId: number): number =>
     contentId,
   )!
 
-const PLACES_TAKEN_AT = 'ifnull(o.revived_at, o.created_at)'
+/** SQL condition: the order "o" held its places at ":since". One that expired and was paid late has freed them for a while. */
+const HELD_THEN = `(o.created_at <= :since
+  AND (o.freed_at IS NULL OR o.freed_at > :since OR ifnull(o.revived_at <= :since, 0)))`
 
 /**
  * By how much orders have changed the stock since `since`: the form shows the stock of that time. Orders for other dates
@@ -185,16 +188,21 @@ const PLACES_TAKEN_AT = 'ifnull(o.revived_at, o.created_at)'
  */
 const returnedSince = ({ db }: Context, skuId: number, since: number): number =>
   db.value(
-    `SELECT ifnull(sum(CASE WHEN o.status IN('cancelled', 'refunded') THEN o.qty * (${PLACES_TAKEN_AT} <= :since)
-       ELSE -o.qty * (${PLACES_TAKEN_AT} > :since) END), 0)
+    `SELECT ifnull(sum(o.qty * (${HELD_THEN} - (o.status NOT IN('cancelled', 'refunded')))), 0)
      FROM skus s JOIN orders o ON o.content_id = s.content_id AND o.kind = 'product' AND o.sku_id = s.id
        JOIN content c ON c.id = s.content_id
      WHERE s.id = :skuId AND o.leaves_at IS c.start_at AND max(o.created_at, ifnull(o.changed_at, 0)) > :since`,
     { skuId, since },
   )!
 
-/** A SKU without a price would be sold for 0 yuan. Only products that were on sale may be sold out. */
-function refuseUnpriced({ db }: Pick<Context, 'db'>, id: number): void {
+/**
+ * A SKU without a price would be sold for 0 yuan, and nobody could order a tour that has left. Only products that were on
+ * sale before may be sold out or past.
+ */
+function refuseUnsellable({ db, now }: Pick<Context, 'db' | 'now'>, id: number): void {
+  const isPast = `SELECT 1 FROM content WHERE id = :id AND published_at IS NULL AND NOT ${NOT_LEFT}`
+  if (db.value(isPast, { id, now: now() })) fail(400, '出行日期已过，请重新选择', 'dates')
+
   const isUnpriced = db.value(
     `SELECT 1 FROM skus JOIN content ON content.id = content_id
      WHERE content_id = ? AND gone = 0 AND (skus.price <= 0 OR stock <= 0 AND published_at IS NULL)`,
@@ -272,7 +280,7 @@ export function submitProduct(context: Context, me: number, id: number): StatusC
   const { title } = ownProduct(context, me, id)
   const hasSpecs = context.db.value('SELECT 1 FROM skus WHERE content_id = ? AND gone = 0', id)
   if (!title || !hasSpecs) fail(400, INCOMPLETE)
-  refuseUnpriced(context, id)
+  refuseUnsellable(context, id)
   return context.db.transaction(() => {
     const nextStatuses = {
       [STATE.draft]: STATE.inReview,
@@ -335,7 +343,7 @@ export function reviewProduct(
   refusal?: string,
 ): void {
   const { db, now } = context
-  if (!refusal) refuseUnpriced(context, id)
+  if (!refusal) refuseUnsellable(context, id)
   db.transaction(() => {
     const changed = db.run(
       `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)

@@ -1,10 +1,10 @@
-import { DAY_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { type ContentRow, firstPicture } from '../content/content'
 import { KIND } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
+import { NOT_LEFT } from '../orders/periods'
 import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from '../orders/refundRights'
 import { factsOf } from './facts'
 
@@ -28,7 +28,7 @@ interface WaitingOrder {
 }
 
 /** Tours that will take place: neither departed nor called off. */
-const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ifnull(start_at + ${DAY_MS} > :now, 1)
+const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ${NOT_LEFT}
   AND EXISTS(SELECT 1 FROM users u WHERE u.id = content.user_id AND u.deleted_at IS NULL AND u.suspended IS NULL)`
 
 /** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */

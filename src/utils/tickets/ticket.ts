@@ -49,9 +49,9 @@ export function ticketState(ticket: Ticket): TicketState {
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 
-/** A pass that was used today, and admits its holder again on a later day. */
-export const isValidLater = ({ isPass, usedUntil, endAt }: Ticket): boolean =>
-  Boolean(isPass && usedUntil && usedUntil < (endAt ?? 0))
+/** A daily ticket that was used, and admits its holder again on a later day. */
+export const isValidLater = ({ usedUntil, endAt }: Ticket): boolean =>
+  Boolean(usedUntil && usedUntil < (endAt ?? 0))
 
 export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open'
 

@@ -50,11 +50,13 @@ export function statusHint({
   isCalledOff,
   waitingNum,
   canRefundLate,
+  isSellerGone,
 }: Pick<
   OrderRecord,
-  'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefundLate'
+  'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefundLate' | 'isSellerGone'
 >): string {
   if (isCalledOff) return '服务已停止，您可以随时申请退款'
+  if (isSellerGone && Number(statusId) === ORDER_STATE.refunding) return '退款申请已提交，请等待平台处理'
   if (isRefundRefused) return '商家未同意退款，如有疑问请联系客服'
   if (waitingNum) return `${waitingNum}人补位中，有名额时会通知您`
   if (!canRefundLate) return STATUS_HINTS[statusId] ?? ''
