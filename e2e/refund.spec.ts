@@ -49,19 +49,22 @@ test('buyer and seller see each step of an order, from the payment to the refund
   const row = buyer.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
   await seller.page.goto('/#/pages/create/qiyehao_list_shouhou')
   const claim = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
-  for (const [answer, toast, sellerReads, buyerReads] of [
-    ['拒绝退款', '已拒绝退款', '已拒绝退款', '待出行'],
-    ['确认退款', '退款成功', '已退款', '已退款'],
-  ]) {
-    await swipeAndTap(buyer.page, row, '取消')
-    await confirm(buyer.page, '确认取消')
+  for (const [request, question, answer, toast, sellerReads, buyerReads] of [
+    ['取消', '确认取消', '拒绝退款', '已拒绝退款', '已拒绝退款', '待出行'],
+    ['申请退款', '申请退款', '确认退款', '退款成功', '已退款', '已退款'],
+  ] as const) {
+    await swipeAndTap(buyer.page, row, request)
+    await confirm(buyer.page, question)
     await expect(row).toContainText('退款审核中')
     await expect(claim).toContainText('买家申请退款')
+    await seller.page.goto(`/#/pages/create/orderinfo?orderId=${orderId}`)
+    await expect(seller.page.getByRole('heading', { level: 1, name: '买家申请退款' })).toBeVisible()
+    await seller.page.getByRole('button', { name: '处理退款申请' }).tap()
 
     await loseReply(seller.page, '**/aftersale/*') // if the app showed an error, a second tap could refund the next order
     await claim.getByRole('button', { name: answer }).tap()
     await confirm(seller.page, '确定')
-    await expectToast(seller.page, toast!)
+    await expectToast(seller.page, toast)
     await expect(claim).toContainText(sellerReads)
     await expect(row).toContainText(buyerReads)
   }

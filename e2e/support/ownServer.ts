@@ -61,7 +61,7 @@ export async function logInAsNewUser(page: Page, { context }: OwnServer, nicknam
 
 /** Runs an admin command, like `npm run admin -- approve 12` on the server's machine. */
 export const runAdminCommand = ({ dataDir }: OwnServer, ...args: (string | number)[]): string =>
-  execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...args.map(String)], {
+  execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...args.map(String), '--yes'], {
     env: { ...process.env, DATA_DIR: dataDir },
     encoding: 'utf8',
   })
