@@ -8,7 +8,7 @@ import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
 import { addNotice } from './notices'
-import { notifySellerGone, notifySellerRestored } from './orders/notifyGuests'
+import { callOffSales, resumeSales } from './orders/notifyGuests'
 
 export const DEFAULT_REASON = '违反用户协议'
 
@@ -63,7 +63,7 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
       'UPDATE users SET suspended = ?, suspended_at = ifnull(suspended_at, ?) WHERE id = ? AND deleted_at IS NULL'
     if (!db.run(suspend, reason, context.now(), userId)) fail(404, `there is no user ${userId}`)
     endSessions(context, userId)
-    if (isNew) notifySellerGone(context, userId, 'suspended', true)
+    if (isNew) callOffSales(context, userId, 'suspended', true)
   })
   while (voidTickets(context, userId, 'voidSuspended'));
 }
@@ -73,7 +73,7 @@ export function restoreUser(context: Context, userId: number): void {
     const restore =
       'UPDATE users SET suspended = NULL, suspended_at = NULL WHERE id = ? AND suspended IS NOT NULL'
     if (!context.db.run(restore, userId)) fail(404, `no user ${userId} is suspended`)
-    notifySellerRestored(context, userId)
+    resumeSales(context, userId)
     restoreTickets(context, userId)
   })
 }

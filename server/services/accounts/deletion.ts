@@ -7,7 +7,7 @@ import { addEvent } from '../content/marks'
 import { removeUnusedFiles } from '../files/unusedFiles'
 import { inBatches, removeLeftovers } from '../leftovers'
 import { redactBuyers } from '../orders/redactBuyers'
-import { notifyBuyerGone, notifySellerGone } from '../orders/notifyGuests'
+import { notifyBuyerGone, callOffSales } from '../orders/notifyGuests'
 import { sha256 } from '../secrets'
 import { rememberNumber } from './closedNumbers'
 import { rememberSeller } from './closedSellers'
@@ -64,7 +64,7 @@ export function closeAccount(context: Context, userId: number, keepContent: bool
       now(),
       userId,
     )
-    notifySellerGone(context, userId, 'sellerGone', keepContent)
+    callOffSales(context, userId, 'sellerGone', keepContent)
     notifyBuyerGone(context, userId)
   })
 }

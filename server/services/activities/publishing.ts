@@ -18,7 +18,7 @@ import { sentPictures } from '../files/files'
 import { refuseTimeChange } from '../orders/heldDates'
 import { isOver } from '../orders/periods'
 import { knownEvent, rememberKnown } from '../orders/knownEvents'
-import { notifyMoved } from '../orders/notifyGuests'
+import { updateBookings } from '../orders/notifyGuests'
 import { reverseGeocode, storedPoint } from '../places'
 import { timeZoneOf } from '../timeZones'
 import { signUpEnd } from './activities'
@@ -48,7 +48,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
         publish(context, me, id, columns)
         completePublication(context, id)
       }
-      if (before) notifyMoved(context, before)
+      if (before) updateBookings(context, before)
       return id
     },
   })

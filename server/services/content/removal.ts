@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { removeLeftovers } from '../leftovers'
-import { notifyCancelled } from '../orders/notifyGuests'
+import { callOffBookings } from '../orders/notifyGuests'
 import type { ContentRow } from './content'
 import { type Kind, OFFERS } from './kinds'
 
@@ -34,7 +34,7 @@ export async function removeContent(context: Context, me: number, ids: number[])
       ...values,
       now: now(),
     })
-    for (const row of offers) notifyCancelled(context, row)
+    for (const row of offers) callOffBookings(context, row)
   })
   await removeLeftovers(context, 'content', ids)
 }

@@ -13,7 +13,7 @@ import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { refuseTimeChange } from '../orders/heldDates'
 import { knownEvent, rememberKnown } from '../orders/knownEvents'
-import { notifyMoved } from '../orders/notifyGuests'
+import { updateBookings } from '../orders/notifyGuests'
 import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
 
@@ -88,7 +88,7 @@ export const saveExhibition = (
       const status = isPublished ? POST_STATE.public : keptStatus
       const data = { title2, syncbaizhou, shows: { ...(before && factsOf(before)), ...shows } }
       const id = writePost(context, me, { kind: KIND.exhibition, status, columns, data }, before)
-      if (before) notifyMoved(context, before)
+      if (before) updateBookings(context, before)
       return id
     },
   })
@@ -155,7 +155,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   context.db.transaction(() => {
     context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
     completePublication(context, id)
-    notifyMoved(context, stored)
+    updateBookings(context, stored)
   })
 }
 

@@ -120,7 +120,7 @@ function tellBuyers(
  * Tells buyers that the tour now has other dates than those they have booked. Their orders keep the old ones, and can
  * be refunded at any time, also afterwards: buyer and seller may have agreed on the new dates.
  */
-export function notifyRedated(context: TransitionContext, contentId: number, dates: string): void {
+export function offerRefundsForNewDates(context: TransitionContext, contentId: number, dates: string): void {
   const ordersFor = (isSame: string): AffectedOrder[] =>
     unfinishedOrders(context, 'content_id', contentId, `${TOUR_END} > :now AND ${isSame}`)
   const isSame = '(o.leaves_at IS c.start_at AND o.returns_at IS c.end_at)'

@@ -6,7 +6,7 @@ import { type ContentRow, firstPicture, linkToContent } from '../content/content
 import { KIND, PRODUCTS } from '../content/kinds'
 import { named, titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
-import { callOffOrders, notifyRedated, resumeOrders } from './calledOff'
+import { callOffOrders, offerRefundsForNewDates, resumeOrders } from './calledOff'
 import { knownEvent, placeOf, rememberKnown, timeOf } from './knownEvents'
 import { isOver } from './periods'
 import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from './refundRights'
@@ -15,10 +15,11 @@ import type { TransitionContext } from './transitions'
 const TICKETS_OF_EVENT = "content_id = :id AND kind IN('signup', 'ticket') AND status = 'open'"
 
 /**
- * Call it after each change or publication of an event or tour, with the row `before`. Tells guests and buyers if dates
- * or place differ from those they know. Changes that are made offline are announced once, when the event is public again.
+ * Call it after each change or publication of an event or tour, with the row `before`. If dates or place differ from those
+ * that guests and buyers know, they are told, and may have their money back. Changes that are made offline are announced
+ * once, when the event is public again.
  */
-export function notifyMoved(context: TransitionContext, before: ContentRow): void {
+export function updateBookings(context: TransitionContext, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
   if (!after.public) return rememberKnown(context, before)
@@ -27,13 +28,18 @@ export function notifyMoved(context: TransitionContext, before: ContentRow): voi
   if (before.told) db.run('UPDATE content SET told = NULL WHERE id = ?', after.id)
   const time = timeOf(after) === timeOf(known) ? '' : timeOf(after)
   if (after.kind === KIND.groupTour) {
-    if (time) notifyRedated(context, after.id, time)
+    if (time) offerRefundsForNewDates(context, after.id, time)
   } else if (known.deleted_at !== null) notifyRevived(context, after)
-  else if (!isOver(known, context.now())) notifyEventMoved(context, after, time, newPlace(known, after))
+  else if (!isOver(known, context.now())) offerReturnsAfterMove(context, after, time, newPlace(known, after))
 }
 
 /** After a move, unused tickets can be returned until the end. `time` and `place` are "" if they are the same. */
-function notifyEventMoved(context: TransitionContext, event: ContentRow, time: string, place: string): void {
+function offerReturnsAfterMove(
+  context: TransitionContext,
+  event: ContentRow,
+  time: string,
+  place: string,
+): void {
   const changes = [time && `时间改为${time}`, place && `地点改为${place}`].filter(Boolean).join('，')
   if (!changes) return
 
@@ -83,8 +89,11 @@ function notifyRevived(context: TransitionContext, event: ContentRow): void {
   notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
 }
 
-/** Notifies the guests or buyers of deleted content, unless it is over. */
-export function notifyCancelled(context: TransitionContext, deleted: ContentRow): void {
+/**
+ * Call it for deleted content. Unless it is over, this closes unpaid orders, lets guests return their tickets, and tells
+ * them.
+ */
+export function callOffBookings(context: TransitionContext, deleted: ContentRow): void {
   if (PRODUCTS.includes(deleted.kind)) return callOffOrders(context, 'content_id', deleted.id, 'cancelled')
   const known = knownEvent(deleted)
   if (known.deleted_at === null && !isOver(known, context.now())) cancelEvent(context, deleted)
@@ -136,10 +145,10 @@ const SELLER_NEWS = {
 }
 
 /**
- * Notifies buyers and guests that the seller's account is deleted or suspended, closes unpaid orders, and lets guests
- * return tickets. `keepsContent`: exhibitions and activities stay public.
+ * The seller's account is deleted or suspended: closes unpaid orders, lets guests return their tickets, and tells them.
+ * `keepsContent`: exhibitions and activities stay public.
  */
-export function notifySellerGone(
+export function callOffSales(
   context: TransitionContext,
   sellerId: number,
   reason: 'sellerGone' | 'suspended',
@@ -155,10 +164,10 @@ export function notifySellerGone(
 }
 
 /**
- * Notifies buyers and guests that the seller's account is no longer suspended. They were told that they can return their
- * tickets: until the event's end, or at any time if it has begun meanwhile or begins within a day.
+ * The seller's account is no longer suspended: resumes the orders, and tells buyers and guests. They were told that they
+ * can return their tickets: until the event's end, or at any time if it has begun meanwhile or begins within a day.
  */
-export function notifySellerRestored(context: TransitionContext, sellerId: number): void {
+export function resumeSales(context: TransitionContext, sellerId: number): void {
   resumeOrders(context, sellerId)
   const { db, now } = context
   for (const event of sellersEvents(context, sellerId)) {

@@ -15,7 +15,7 @@ import { KIND, PRODUCTS } from '../content/kinds'
 import { completePublication } from '../content/publishing'
 import { removeOwnEntry } from '../content/removal'
 import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
-import { notifyMoved } from '../orders/notifyGuests'
+import { updateBookings } from '../orders/notifyGuests'
 import { NOT_LEFT } from '../orders/periods'
 import { sentPictures } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
@@ -80,7 +80,7 @@ export function saveProduct(
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
       if (before) updateDepartures(context, before, columns)
-      if (before) notifyMoved(context, before)
+      if (before) updateBookings(context, before)
       saveSpecs(context, id, specs, form)
       if (form.isSubmitted) refuseUnsellable(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
@@ -359,7 +359,7 @@ export function reviewProduct(
     const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
     if (!refusal) {
       completePublication(context, id)
-      notifyMoved(context, product)
+      updateBookings(context, product)
       fillFreeSeats(context, id)
     }
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
