@@ -25,8 +25,11 @@ const RESERVED_BYTES = 4 * 1024 * 1024
 /** Key in the table `config` that marks a copy of the database as a backup, until a server starts on it. */
 export const BACKUP_MARK = 'copied'
 
-/** By how much ids grow after a restore: more than were ever lost, and different after each restore. */
-const LOST_IDS = [1e9, 1e11] as const
+/**
+ * By how much ids grow after a restore: more than were ever lost, different after each restore, and shorter than phone
+ * numbers, by which the operator may name users.
+ */
+const LOST_IDS = [1e9, 1e10] as const
 
 /** A bound parameter: a value for "?", or one record for all ":name" placeholders. */
 type Parameter = string | number | bigint | Buffer | null | Record<string, unknown>

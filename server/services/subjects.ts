@@ -5,6 +5,7 @@ import { fail } from '../http/reply'
 import { applicationSummary } from './accounts/applicants'
 import type { ContentRow } from './content/content'
 import { KIND, type Kind } from './content/kinds'
+import { callOffReason, type CallOffReason } from './orders/calledOff'
 import { openReports } from './reports'
 
 /**
@@ -88,6 +89,12 @@ export const userIdOf = ({ db }: Reader, number: number): number =>
   db.value('SELECT id FROM users WHERE phone = ?', String(number)) ??
   number
 
+const CALLED_OFF_NAMES: Record<CallOffReason, string> = {
+  cancelled: 'but removed or cancelled',
+  sellerGone: 'but the merchant has left',
+  suspended: 'but the merchant is suspended',
+}
+
 /** An order or ticket, with the number that buyer and merchant know. */
 export function orderSubject(context: Reader, id: number): string {
   const order = context.db.get<{
@@ -106,7 +113,9 @@ export function orderSubject(context: Reader, id: number): string {
   if (!order) return fail(404, '订单不存在')
   const { no, title, qty, total, status, buyer_id, seller_id } = order
   const people = `of ${nameOf(context, buyer_id)} from ${nameOf(context, seller_id)}`
-  return `order ${id} (${no}) for ${qty} × ${quote(title)}, ${toYuan(total)} yuan, ${people}, ${status}`
+  const reason = callOffReason(context, id)
+  const state = reason ? `${status}, ${CALLED_OFF_NAMES[reason]}` : status
+  return `order ${id} (${no}) for ${qty} × ${quote(title)}, ${toYuan(total)} yuan, ${people}, ${state}`
 }
 
 /** Id of an order, which the operator may also name by its long number. */

@@ -59,7 +59,7 @@ export async function changePhone(
   const before = findUser(db, me)!
   verifyCode(context, 'phone', phone, code, currentSession.ip, before.phone === phone)
   if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
-    fail(460, '该手机号已绑定其他账号。如不再使用那个账号，请用它登录，在「更多」中注销后再更换')
+    fail(460, '该手机号已绑定其他账号，请先登录那个账号并注销')
   if (before.phone === phone) return
 
   db.transaction(() => {

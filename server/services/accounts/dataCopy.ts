@@ -27,7 +27,8 @@ const KIND_NAMES = {
 
 /**
  * Everything that is stored about the user ":me", by heading. The names of the columns are the labels: those that end with
- * "时间" are times, and those that end with "正文" HTML. What others have written isn't included.
+ * "时间" are times, and those that end with "正文" HTML. What others have written isn't included, nor are inherited
+ * blocks: they would name the new account of somebody who has left.
  */
 const SECTIONS: Record<string, string> = {
   个人资料: `SELECT id AS 用户编号, nickname AS 昵称, username AS 柏舟号, phone AS 手机号, bound_email AS 绑定邮箱,
@@ -60,7 +61,7 @@ const SECTIONS: Record<string, string> = {
       CASE WHEN m.kind IN('follow', 'block') THEN (SELECT nickname FROM users WHERE id = m.target_id)
         WHEN m.kind IN('clike', 'hide') THEN m.target_id
         ELSE (SELECT ifnull(nullif(title, ''), id) FROM content WHERE id = m.target_id) END AS 对象, m.at AS 操作时间
-    FROM marks m WHERE m.user_id = :me`,
+    FROM marks m WHERE m.user_id = :me AND m.closed_id IS NULL`,
   搜索记录: 'SELECT word AS 搜索, at AS 搜索时间 FROM searches WHERE user_id = :me',
   表情: 'SELECT label AS 名称, url AS 图片 FROM stickers WHERE user_id = :me',
   举报: 'SELECT reason AS 原因, info AS 说明, created_at AS 举报时间 FROM reports WHERE user_id = :me',
