@@ -105,7 +105,6 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } },
-    clearMocks: true, // before each test
     // Shows the logs of failed tests only: passing ones also log errors that they expect.
     silent: 'passed-only',
     setupFiles: ['src/testing/waitTimeouts.ts'],
@@ -119,6 +118,7 @@ export default defineConfig({
           // Newer versions of Node have their own localStorage, which hides that of the test environment.
           execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
           setupFiles: ['src/testing/unmount.ts'],
+          clearMocks: true, // before each test
         },
       },
       {

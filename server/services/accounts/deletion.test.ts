@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Database } from '../../db/database'
 import { startServer } from '../../testing'
 import { KIND } from '../content/kinds'
+
+// Background jobs change rows of any user, at any time.
+vi.mock('../../backgroundJobs', () => ({ startBackgroundJobs: () => () => {} }))
 
 /** Columns that need a certain value. */
 const VALUES: Record<string, object> = {
