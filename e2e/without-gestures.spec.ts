@@ -5,6 +5,7 @@ import { hashPassword } from '../server/services/secrets'
 import { KIND } from '../server/services/content/kinds'
 import { skipOnboarding } from './support/login'
 import { logInAsNewUser, test } from './support/ownServer'
+import { openChat, phoneOf, typeAndSend } from './support/phones'
 import { expectToast } from './support/toast'
 import { addVideos, openVideo, title } from './support/videos'
 
@@ -82,6 +83,22 @@ test('a picture has a name and the focus while it is enlarged, covers the page, 
   await press(viewer.getByRole('button', { name: '关闭' }))
   await expect(viewer).toBeHidden()
   await expect(picture).toBeFocused()
+})
+
+test('in a chat, the focus stays beside "发送" when that disappears, and an answer is announced', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  await openChat(anna, ben)
+  await button(anna.page, '键盘').press('Enter')
+  await anna.page.getByPlaceholder('发送消息').fill('在吗？')
+  await button(anna.page, '发送').press('Enter')
+  await expect(button(anna.page, '更多功能')).toBeFocused()
+
+  await openChat(ben, anna)
+  await typeAndSend(ben, '在三号馆')
+  await expect(anna.page.locator('[aria-live]').filter({ hasText: '本：在三号馆' })).toBeAttached()
 })
 
 test('by keyboard, a post is deleted after a question about it, and the focus goes to the next one', async ({
