@@ -1,4 +1,6 @@
-/** Text fields are left out: they would open the keyboard. */
+import { TEXT_FIELD } from './elements/focus'
+
+/** Without text fields, which would open the keyboard. */
 const SUCCESSORS = 'a[href], button, [tabindex="0"]'
 
 /**
@@ -7,8 +9,11 @@ const SUCCESSORS = 'a[href], button, [tabindex="0"]'
  * top of the page.
  */
 export function recoverLostFocus(): void {
-  let focused: Node | null = null
-  addEventListener('focusin', ({ target }) => (focused = target as Node))
+  let focused: Element | null = null
+  addEventListener('focusin', ({ target }) => {
+    const isControl = target instanceof Element && !target.matches(TEXT_FIELD)
+    focused = isControl ? target : null
+  })
   new MutationObserver((changes) => {
     if (!focused || focused.isConnected) return
 
@@ -20,12 +25,10 @@ export function recoverLostFocus(): void {
   }).observe(document.body, { childList: true, subtree: true })
 }
 
-function focusSuccessor({ target, previousSibling }: MutationRecord): void {
-  const parent = target as HTMLElement
-  const before = previousSibling?.isConnected
-    ? (previousSibling as ChildNode & { nextElementSibling: Element | null })
-    : null
-  const next = before ? before.nextElementSibling : parent.firstElementChild
+function focusSuccessor(removal: MutationRecord): void {
+  const parent = removal.target as Element
+  const before = removal.previousSibling as Element | null
+  const next = before?.isConnected ? before.nextElementSibling : parent.firstElementChild
   const place = next ?? parent.lastElementChild ?? parent
   const page = parent.closest('.page')
   if (!page || !isInView(place)) return // closed with its page, or scrolled out of a virtual list

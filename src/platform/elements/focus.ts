@@ -1,6 +1,6 @@
 import type { Directive } from 'vue'
 
-const FIELD = 'input, textarea, [contenteditable]'
+export const TEXT_FIELD = 'input, textarea, [contenteditable]'
 
 /**
  * `v-focus="isWriting"` focuses a field when the value turns true, and blurs it on false. Doesn't scroll, because the
@@ -19,5 +19,5 @@ export const focusDirective: Directive<HTMLElement, boolean> = {
 }
 
 function fieldOf(element: HTMLElement): HTMLElement | null {
-  return element.matches(FIELD) ? element : element.querySelector<HTMLElement>(FIELD)
+  return element.matches(TEXT_FIELD) ? element : element.querySelector<HTMLElement>(TEXT_FIELD)
 }

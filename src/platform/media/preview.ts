@@ -3,6 +3,7 @@ import { listen } from '../listen'
 import { showChunkLoadError } from '../chunkLoadError'
 import { onSystemBack } from '../systemBack'
 import { blockTaps } from '../doubleTapGuard'
+import { TEXT_FIELD } from '../elements/focus'
 import { releaseFocus, trapFocus } from '../elements/focusTrap'
 import { closeByPullDown } from './pullDown'
 
@@ -70,12 +71,13 @@ function openToScreenReaders(app: HTMLElement, close: () => void): () => void {
   button.onclick = close
   viewer.append(button)
 
-  const pages = [...app.querySelectorAll<HTMLElement>('.page')]
-  trapFocus(viewer)
+  const isTyping = document.activeElement!.matches(TEXT_FIELD) // keeps the keyboard open
+  const pages = isTyping ? [] : [...app.querySelectorAll<HTMLElement>('.page')]
+  if (!isTyping) trapFocus(viewer)
   for (const page of pages) page.inert = true
   return () => {
     for (const page of pages) page.inert = false
-    releaseFocus(viewer)
+    if (!isTyping) releaseFocus(viewer)
     button.remove()
   }
 }

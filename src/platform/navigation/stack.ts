@@ -1,5 +1,6 @@
 import { nextTick, shallowReactive, shallowRef } from 'vue'
 import * as device from '../device'
+import { TEXT_FIELD } from '../elements/focus'
 import { showAddress } from './history'
 import { hide, type Page, show, unload } from './page'
 
@@ -57,7 +58,7 @@ function restoreFocus(page: Page): void {
   const { el, focused } = page
   if (page !== stack.at(-1) || !el || el.contains(document.activeElement)) return
 
-  const raisesKeyboard = focused?.matches('input, textarea, [contenteditable]')
+  const raisesKeyboard = focused?.matches(TEXT_FIELD)
   const target = focused?.isConnected && !raisesKeyboard ? focused : el
   target.focus({ preventScroll: true })
 }
