@@ -29,12 +29,14 @@ export function openExistingDatabase(dataDir: string): Database {
 }
 
 function isBackup(path: string): boolean {
-  const file = new Sqlite(path, { readonly: true })
   try {
-    return file.prepare('SELECT 1 FROM config WHERE key = ?').get(BACKUP_MARK) !== undefined
+    const file = new Sqlite(path, { readonly: true })
+    try {
+      return file.prepare('SELECT 1 FROM config WHERE key = ?').get(BACKUP_MARK) !== undefined
+    } finally {
+      file.close()
+    }
   } catch {
     return false // `Database` explains what is wrong with the file
-  } finally {
-    file.close()
   }
 }

@@ -60,7 +60,7 @@ export function enforceRateLimits(app: FastifyInstance, context: Context): void 
     if (!url || max === Infinity) return
 
     const { userId } = request
-    if (userId) hourlyLimiter.consume(url, userId, config.perHour ?? Infinity)
+    if (userId && config.perHour) hourlyLimiter.consume(url, userId, config.perHour)
     if (userId) context.rateLimiter.consume(url, userId, max)
     else context.rateLimiter.consume(url, clientAddress(request), max * GUESTS_PER_ADDRESS)
   })

@@ -89,7 +89,7 @@ export async function assignPhone(context: Context, userId: number, phone: strin
 }
 
 /** Follows and favourites don't count: they are made within a minute, by users who wonder where their account is. */
-const IS_USED = `EXISTS(SELECT 1 FROM content WHERE user_id = u.id) OR EXISTS(SELECT 1 FROM comments WHERE user_id = u.id)
+const IS_USED = `u.suspended IS NOT NULL OR EXISTS(SELECT 1 FROM content WHERE user_id = u.id) OR EXISTS(SELECT 1 FROM comments WHERE user_id = u.id)
   OR EXISTS(SELECT 1 FROM orders WHERE buyer_id = u.id) OR EXISTS(SELECT 1 FROM members WHERE user_id = u.id)
   OR EXISTS(SELECT 1 FROM cards WHERE from_id = u.id) OR EXISTS(SELECT 1 FROM cards WHERE to_id = u.id)
   OR EXISTS(SELECT 1 FROM applications WHERE user_id = u.id)`
@@ -105,7 +105,8 @@ export function unusedAccountWith(
     phone,
     userId,
   )
-  if (other?.isUsed) fail(409, `user ${other.id} has the number ${phone}, and has used the account`)
+  if (other?.isUsed)
+    fail(409, `user ${other.id} has the number ${phone}, and has used the account, or is suspended`)
   return other?.id
 }
 
