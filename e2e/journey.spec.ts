@@ -121,6 +121,7 @@ test('a merchant sells and refunds a tour, as the dashboard shows, and then edit
   await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
 
   const id = server.context.db.value<number>('SELECT id FROM content')!
+  runAdminCommand(server, 'products') // only what was listed can be approved
   runAdminCommand(server, 'approve', id)
   await buyer.page.goto('/#/pages/durad/pro')
   await buyer.page.getByRole('button', { name: /柏林照明展七日/ }).tap()
@@ -150,6 +151,7 @@ test('a merchant sells and refunds a tour, as the dashboard shows, and then edit
   await page.getByLabel('商品价格').fill('8880')
   await tapAndConfirm(page, '提交审核')
   await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
+  runAdminCommand(server, 'products') // only what was listed can be approved
   runAdminCommand(server, 'approve', id)
   await buyer.page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
   await expect(buyer.page.getByText('8880').first()).toBeVisible()
