@@ -4,6 +4,7 @@ import { addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { restoreUser, suspendUser } from '../../services/moderation'
 import { processDueOrders } from '../../services/orders/dueOrders'
+import { refundTicket } from '../../services/orders/tickets'
 import { startServer, type TestUser } from '../../testing'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
@@ -362,7 +363,7 @@ test.each([
 )
 
 test('a restored guest gets back the tickets that still have places, and reads which do not', async () => {
-  const { context, buyer, user, activityId } = await teaParty({ data: { maxPeople: 2 } })
+  const { context, clock, buyer, user, activityId, start_at } = await teaParty({ data: { maxPeople: 2 } })
   suspendUser(context, buyer.id)
   const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }
   expect((await user().post('/open/api/activity/signup', form)).msg).toBe('')
@@ -372,6 +373,12 @@ test('a restored guest gets back the tickets that still have places, and reads w
   expect(states).toEqual(['open', 'cancelled'])
   const notices = context.db.column<string>('SELECT content FROM notices WHERE user_id = ?', buyer.id)
   expect(notices.join()).toMatch(/票券重新有效.*票券无法恢复/)
+  clock.now = start_at - HOUR_MS // the activity may have been moved during the suspension
+  const ticket = context.db.value<string>(
+    "SELECT no FROM orders WHERE status = 'open' AND buyer_id = ?",
+    buyer.id,
+  )!
+  refundTicket(context, buyer.id, ticket)
 })
 
 test('a blocked guest loses the tickets and the group chat for good, also after a suspension', async () => {

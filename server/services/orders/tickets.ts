@@ -9,7 +9,7 @@ import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { KNOWN_EVENTS } from './knownEvents'
 import { isOver } from './periods'
-import { refundDeadline } from './refundRights'
+import { ANYTIME, extendRefunds, refundDeadline } from './refundRights'
 import { applyTransition } from './transitions'
 
 /** Tickets can be checked in from this long before the start. */
@@ -212,21 +212,23 @@ const CAN_BE_RESTORED = `c.deleted_at IS NULL AND ifnull(c.end_at, :now) >= :now
   AND (o.kind = 'ticket' OR ifnull(nullif(CAST(c.data ->> 'maxPeople' AS INT), 0), 9e15) > c.sold)
   AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = o.seller_id AND target_id = o.buyer_id)`
 
-/** A suspended guest is restored: tickets for events that still have places are valid again. Notices name the others. */
+/**
+ * A suspended guest is restored: tickets for events that still have places are valid again. Notices name the others. The
+ * guest wasn't told of changes meanwhile, so the tickets can be returned until the event's end.
+ */
 export function restoreTickets(context: Context, userId: number): void {
   const { db, now } = context
   const voided = db.column<number>(
     `SELECT id FROM orders WHERE buyer_id = ? AND kind IN('signup', 'ticket') AND suspended = 1 ORDER BY id`,
     userId,
   )
-  const canBeRestored = `SELECT 1 FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
+  const endIfOpen = `SELECT ifnull(c.end_at, ${ANYTIME}) FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
     WHERE o.id = :id AND ${CAN_BE_RESTORED}`
-  for (const id of voided)
-    applyTransition(
-      context,
-      id,
-      db.value(canBeRestored, { id, now: now() }) ? 'restoreTicket' : 'refuseRestored',
-    )
+  for (const id of voided) {
+    const end = db.value<number>(endIfOpen, { id, now: now() })
+    applyTransition(context, id, end ? 'restoreTicket' : 'refuseRestored')
+    if (end) extendRefunds(context, end, 'id = :id', { id })
+  }
 }
 
 /**

@@ -192,7 +192,8 @@ export const TRANSITIONS = {
     from: 'cancelled',
     to: 'open',
     refusal: '该票券未失效',
-    buyerNotice: '您的账号已恢复，票券重新有效',
+    buyerNotice:
+      '您的账号已恢复，票券重新有效。请在票夹中核对时间和地点，如不便参加，结束前未验票的都可以退票',
     sellerNotice: '有1人的账号已恢复，票券重新有效',
   },
   /** The holder is restored, but the event is full or over, or its organiser has blocked them. */
