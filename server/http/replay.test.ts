@@ -57,8 +57,9 @@ test.each([
 })
 
 test('an answer is replayed for two minutes, only to its sender and for the same key', async () => {
-  const { clock, user, lordid, send, context } = await startWithSender()
-  const shares = () => context.db.value('SELECT shares FROM content')
+  const { clock, user, send, context } = await startWithSender()
+  const lordid = addContent(context, { kind: KIND.picturePost, user_id: user().id })
+  const shares = () => context.db.value('SELECT shares FROM content WHERE id = ?', lordid)
   const share = (key: string, token?: string) => send('/open/interaction/share', { lordid }, key, token)
   await share('a')
   await share('a')

@@ -38,10 +38,9 @@ const runningWorkers = () =>
 test('a picture whose process is killed gets its copy in the next one', async () => {
   const { context, key, unblock, resize } = await startWithBlockedPicture()
   const copy = resize(300)
-  await vi.waitFor(() => expect(runningWorkers()).toHaveLength(1))
-  const [worker] = runningWorkers()
+  await vi.waitFor(() => expect(runningWorkers()).not.toEqual([]))
   unblock()
-  worker.kill('SIGKILL')
+  for (const worker of runningWorkers()) worker.kill('SIGKILL')
   expect(await copy).toEqual({ path: join(renditionsFolder(context, key), 'w300.webp') })
 })
 
