@@ -2,6 +2,7 @@ import { DAY_MS } from '#shared/durations'
 import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { timeText } from '../../time'
+import { CALLED_OFF } from './calledOff'
 import type { OrderRow } from './transitions'
 
 /** Expired orders are listed this long, since their payment may still arrive. */
@@ -14,6 +15,13 @@ type OpenOrder = Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status' | 'cr
   merchant: string
   changed_at: number | null
   refused_at: number | null
+  isCalledOff: number
+}
+
+function shownStatus({ status, refused_at, isCalledOff }: OpenOrder): string {
+  if (status === 'cancelled') return 'expired'
+  if (status === 'open' && isCalledOff) return 'called off'
+  return refused_at ? 'refused' : status
 }
 
 /**
@@ -25,15 +33,18 @@ export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
   db
     .all<OpenOrder>(
       `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.refused_at, o.contact,
+         ${CALLED_OFF} IS NOT NULL AS isCalledOff,
          concat_ws(' ', u.nickname, '(' || u.id || ')', gone.phone, gone.company, gone.credit_code) AS merchant
-       FROM orders o JOIN users u ON u.id = o.seller_id LEFT JOIN closed_sellers gone ON gone.user_id = u.id
+       FROM orders o JOIN content c ON c.id = o.content_id JOIN users u ON u.id = o.seller_id
+         LEFT JOIN closed_sellers gone ON gone.user_id = u.id
        WHERE o.kind = 'product' AND (o.status IN('unpaid', 'open', 'refunding')
          OR o.status = 'cancelled' AND o.expired = 1 AND o.changed_at > :expiredSince
          OR o.status = 'done' AND o.refused_at IS NOT NULL AND o.changed_at > :refusedSince)
        ORDER BY o.status <> 'refunding', iif(o.status = 'refunding', o.changed_at, -o.id)`,
       { expiredSince: now() - EXPIRED_DAYS * DAY_MS, refusedSince: now() - REFUSED_DAYS * DAY_MS },
     )
-    .map(({ id, no, title, merchant, total, status, created_at, changed_at, refused_at, contact }) => {
+    .map((order) => {
+      const { id, no, title, merchant, total, status, created_at, changed_at, contact } = order
       const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
       const waitingDays = Math.floor((now() - (changed_at ?? created_at)) / DAY_MS)
       return {
@@ -44,7 +55,7 @@ export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
         merchant,
         booker: `${yudingName} ${yudingPhone}`.trim(),
         yuan: toYuan(total),
-        status: status === 'cancelled' ? 'expired' : refused_at ? 'refused' : status,
+        status: shownStatus(order),
         ...(status === 'refunding' && { waits: `${waitingDays} days` }),
       }
     })
