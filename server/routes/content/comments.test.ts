@@ -86,7 +86,10 @@ test('comments of a hidden post can be neither read, written nor liked', async (
   expect((await reader.post('/open/interaction/review/like', { reviewid: id })).code).toBe(404)
 })
 
-test('comments by blocked users are neither listed nor counted', async () => {
+test.each([
+  { whom: 'users whom the viewer has blocked', isViewerBlocked: false },
+  { whom: 'users who have blocked the viewer', isViewerBlocked: true },
+])('comments by $whom are neither listed nor counted', async ({ isViewerBlocked }) => {
   const { context, user, author, reader, lordid } = await startPost()
   const viewer = user()
   const parentid = (await author.post(ADD, { lordid, content: 'first' })).data.id
@@ -96,7 +99,8 @@ test('comments by blocked users are neither listed nor counted', async () => {
   await reader.post(ADD, { lordid, content: 'no', parentid: rude })
   const elsewhere = addContent(context, { kind: KIND.question, user_id: author.id })
   await author.post(ADD, { lordid: elsewhere, content: 'quiet here' })
-  addMark(context, viewer.id, 'block', reader.id)
+  const [blocker, blocked] = isViewerBlocked ? [reader, viewer] : [viewer, reader]
+  addMark(context, blocker.id, 'block', blocked.id)
 
   expect((await viewer.get(LIST_PATH, { lordid })).data).toMatchObject({
     pinglunlist: [{ content: 'first', childlist: [] }],

@@ -5,7 +5,7 @@ import { startServer } from '../../testing'
 
 test('reviews can be filtered, while their statistics cover all of them', async () => {
   const { context, user } = await startServer()
-  const [seller, guest, troll, me] = [user(), user(), user(), user()]
+  const [seller, guest, troll, hiding, me] = [user(), user(), user(), user(), user()]
   const add = (content_id: number, score: number, row = {}) =>
     addComment(context, { kind: 'review', content_id, user_id: guest.id, score, ...row })
   const tour = addContent(context, { kind: KIND.groupTour, user_id: seller.id })
@@ -18,6 +18,8 @@ test('reviews can be filtered, while their statistics cover all of them', async 
   addComment(context, { content_id: tour, user_id: guest.id })
   add(tour, 2, { user_id: troll.id })
   addMark(context, me.id, 'block', troll.id)
+  add(tour, 1, { user_id: hiding.id })
+  for (const blocked of [me, seller]) addMark(context, hiding.id, 'block', blocked.id)
 
   const loadReviews = async (filter: string, more = {}) => {
     const { data } = await me.get('/open/durad/pro/reviews', { id: tour, filter, ...more })
@@ -30,6 +32,7 @@ test('reviews can be filtered, while their statistics cover all of them', async 
   expect(await loadReviews('yiban')).toMatchObject({ ids: [fair] })
   expect(await loadReviews('not')).toMatchObject({ ids: [bad] })
   expect(await loadReviews('all', { page: 2, pageSize: 3 })).toMatchObject({ ids: [good], hasMore: false })
+  expect((await seller.get('/open/durad/pro/reviews', { id: tour, filter: 'all' })).data.total).toBe(6)
 })
 
 test('reviews of hidden content are not listed', async () => {

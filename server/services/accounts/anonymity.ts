@@ -6,3 +6,7 @@
 export const isNamed = (person: string, isFellow = 'FALSE'): string =>
   `(${person}.id = :me OR (${isFellow} OR NOT instr(${person}.hidden, '"trail"'))
     AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = ${person}.id AND target_id = :me))`
+
+/** SQL subquery: the users whom ":me" has blocked, and those who have blocked ":me". */
+export const BLOCKED = `(SELECT target_id AS id FROM marks WHERE kind = 'block' AND user_id = :me
+  UNION SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)`

@@ -7,7 +7,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { REQUEST_LIFETIME_MS } from '../cards/requests'
 import { hasMark } from '../content/marks'
-import { isNamed } from './anonymity'
+import { BLOCKED, isNamed } from './anonymity'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUserColumns, type UserItem, userItem } from './users'
 
@@ -50,8 +50,7 @@ export function listPeople(
   const found = context.db.all<Found>(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
      WHERE u.deleted_at IS NULL AND instr(folded_name(u.nickname), folded_name(:keyword))
-       AND (:me = :user OR NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
-         AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id))))
+       AND (:me = :user OR u.id NOT IN ${BLOCKED})
      ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
     {
       me,
@@ -111,8 +110,7 @@ export function searchPeople(context: Context, me: number, word: string, paging:
        AND u.id IN (SELECT rowid FROM (SELECT rowid FROM user_names WHERE user_names MATCH :phrase LIMIT ${MAX_ROWS})
          UNION ALL SELECT id FROM users WHERE username = :word
          UNION ALL SELECT id FROM users WHERE id = :id)
-       AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
-       AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
+       AND u.id NOT IN ${BLOCKED}
      ORDER BY u.id IN (SELECT id FROM (${CIRCLES.following}) UNION SELECT id FROM (${CIRCLES.friends})) DESC,
        folded_name(u.nickname) = folded_name(:word) DESC, u.id = :id DESC, instr(folded_name(u.nickname), folded_name(:word)) = 1 DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,

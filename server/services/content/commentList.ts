@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { bytesOf, fitReplySize, shareReplySize, MAX_LIST_BYTES, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
+import { BLOCKED } from '../accounts/anonymity'
 import { type CommentRow, SHOWN_COMMENT } from './comments'
 import { canSee } from './content'
 
@@ -12,12 +13,13 @@ interface ListedRow extends CommentRow {
   liked: number
 }
 
-/** SQL condition: comments on ":contentId", except by users whom ":me" has blocked. */
+/** SQL condition: comments on ":contentId", except between users of whom one has blocked the other. */
 const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${SHOWN_COMMENT}
-  AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
+  AND c.user_id NOT IN ${BLOCKED}`
 
 const SELECT_COMMENTS = `SELECT c.*, u.nickname, u.avatar,
-  (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
+  (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id
+    WHERE r.id = c.reply_to AND a.id NOT IN ${BLOCKED}) AS answered,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
   FROM comments c JOIN users u ON u.id = c.user_id`
 
@@ -105,9 +107,8 @@ export function commentCount(context: Context, me: number, contentId: number): n
 /** Takes the stored counters and subtracts blocked users' comments and the answers to them, which are few. */
 function countVisible({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
-    `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b
-       JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId
-       WHERE b.user_id = :me AND b.kind = 'block' AND ${SHOWN_COMMENT})
+    `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM ${BLOCKED} b
+       CROSS JOIN comments c ON c.user_id = b.id AND c.content_id = :contentId WHERE ${SHOWN_COMMENT})
      SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS pingluncount,
        answers - (SELECT count(*) FROM blocked WHERE parent_id > 0 AND parent_id NOT IN (SELECT id FROM blocked))
          - (SELECT ifnull(sum((SELECT count(*) FROM comments c

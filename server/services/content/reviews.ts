@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../time'
+import { BLOCKED } from '../accounts/anonymity'
 import { canSee } from './content'
 
 /** The newest reviews, as shown on detail pages. */
@@ -26,9 +27,12 @@ const FILTERS = new Map([
   ['not', 'r.score <= 2'],
 ])
 
-/** SQL condition: reviews of ":contentId", except by users whom ":me" has blocked. */
+/**
+ * SQL condition: reviews of ":contentId", except between users of whom one has blocked the other. Sellers see all
+ * reviews of what they offer: buyers can't hide a complaint from them.
+ */
 const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL AND r.hidden = 0
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
+  AND (r.user_id NOT IN ${BLOCKED} OR :me = (SELECT user_id FROM content WHERE id = :contentId))`
 
 /** A page of reviews, newest first, with the average of all reviews and the number for each filter. */
 export function listReviews(context: Context, me: number, contentId: number, filter: string, paging: Paging) {
