@@ -405,6 +405,8 @@ test('a blocked guest loses the tickets and the group chat for good, also after 
     db.value('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', userId)
   expect(newest(host.id)).toBe('《手冲茶会》有1人被您拉黑，票券已失效，如已收款请退还¥80')
   expect(newest(buyer.id)).toContain('主办方已取消您的票券')
+  const id = db.value('SELECT no FROM orders')
+  expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toBe('票券已失效')
 })
 
 test('a postponed activity needs a new deadline for sign-ups', async () => {

@@ -5,6 +5,7 @@ import { addContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
 import { checkInTicket } from '../../services/orders/tickets'
+import { refundByOperator } from '../../services/orders/transitions'
 import { startServer, type TestUser } from '../../testing'
 
 const ID_CARD = '310101199003074514'
@@ -175,6 +176,9 @@ test('after an exhibition its organiser reads who came, and a cancelled one take
     false,
     '展会已取消，无法评价',
   ])
+
+  refundByOperator(context, sold[0].id)
+  expect((await booked(organiser, '/open/qiyehao/orders/book'))[0].statusName).toBe('已退票')
 })
 
 test('an update splits bookings by visitor, and leaves past exhibitions out of the wallet', async () => {

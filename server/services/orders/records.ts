@@ -129,7 +129,7 @@ export function bookingStatus(
   { kind, status, used_at, eventDeletedAt, end_at }: Omit<ListedOrder, 'contact'>,
   now: number,
 ): string {
-  const name = used_at === null ? BOOKING_STATUS_NAMES[status] : '已验票'
+  const name = BOOKING_STATUS_NAMES[status === 'open' && used_at !== null ? 'used' : status]
   if (name) return name
   if (eventDeletedAt !== null) return '已取消'
   if (!isOver({ end_at }, now)) return '已预定'

@@ -5,6 +5,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { dateText, dayEnd, timeText, type TimeZone } from '../../time'
+import { findUser } from '../accounts/users'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { KNOWN_EVENTS } from './knownEvents'
@@ -131,8 +132,9 @@ const commonFields = (ticket: TicketRow, now: number) => ({
 })
 
 function statusCode(ticket: TicketRow, now: number): number {
-  if (isUsed(ticket, now)) return TICKET_STATE.used
-  return ticket.status === 'used' ? TICKET_STATE.open : STATUS_CODES[ticket.status]
+  const isValid = ticket.status === 'open' || ticket.status === 'used'
+  if (!isValid) return STATUS_CODES[ticket.status]
+  return isUsed(ticket, now) ? TICKET_STATE.used : TICKET_STATE.open
 }
 
 /** Latest check-in. */
@@ -239,12 +241,15 @@ export function checkInTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = findTicket(context, no)
-    const { id, kind, title, organiser, status, start_at, zone, deleted_at } = ticket
+    const { id, kind, buyer_id, title, organiser, status, start_at, zone, deleted_at } = ticket
     const event = eventName(ticket)
     if (organiser !== me) fail(460, `仅${event}主办方可以验票`)
     if (isUsed(ticket, now())) fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
-    if (status === 'cancelled') fail(409, '持票人的账号已注销或停用，票券已失效')
+    if (status === 'cancelled') {
+      const hasAccount = findUser(db, buyer_id)?.suspended === null
+      fail(409, hasAccount ? '票券已失效' : '持票人的账号已注销或停用，票券已失效')
+    }
     if (deleted_at !== null) fail(409, `${event}已取消，票券已失效`)
     if (isOver(ticket, now())) fail(409, `${event}已结束，无法验票`)
     if (start_at !== null && start_at - now() > ADMISSION_PERIOD_MS)

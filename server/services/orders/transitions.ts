@@ -39,7 +39,7 @@ export interface OrderRow {
   refund_until: number | null
   /** 1: cancelled since it wasn't paid in time, or was called off. The payment may still arrive. */
   expired: number
-  /** Latest check-in of a ticket for an exhibition. */
+  /** Latest check-in of a ticket for an exhibition, or for an activity after its first day. */
   used_at: number | null
 }
 
