@@ -5,8 +5,8 @@ import type { Context } from '../../context'
 import { KNOWN_EVENTS } from './knownEvents'
 import { TOUR_END } from './periods'
 
-/** Number of orders per batch. Other requests are answered between the batches. */
-const BATCH_SIZE = 50
+/** Number of orders that are read per batch. Other requests are answered between the batches. */
+const BATCH_SIZE = 200
 
 /** SQL expression: when the order "o" for the content "c" has ended, or will end. */
 const END = `iif(o.status IN('done', 'cancelled', 'refunded'), ifnull(o.changed_at, o.created_at),
@@ -17,6 +17,7 @@ const NUMBER_FIELDS = ['cardNo', 'certNo']
 
 interface StoredOrder {
   id: number
+  isOld: number
   people: string
   contact: string
 }
@@ -29,13 +30,14 @@ export async function maskOldNumbers({ db, now }: Pick<Context, 'db' | 'now'>): 
   const endedBefore = now() - KEPT_NUMBERS_DAYS * DAY_MS
   const batchAfter = (id: number): StoredOrder[] =>
     db.all<StoredOrder>(
-      `SELECT o.id, o.people, o.contact FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
-       WHERE o.masked = 0 AND o.id > :id AND ${END} < :endedBefore ORDER BY o.id LIMIT ${BATCH_SIZE}`,
+      `SELECT o.id, o.people, o.contact, ${END} < :endedBefore AS isOld
+       FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
+       WHERE o.masked = 0 AND o.id > :id ORDER BY o.id LIMIT ${BATCH_SIZE}`,
       { id, endedBefore },
     )
   for (let batch = batchAfter(0); batch.length; batch = batchAfter(batch.at(-1)!.id)) {
     db.transaction(() => {
-      for (const { id, people, contact } of batch)
+      for (const { id, people, contact } of batch.filter(({ isOld }) => isOld))
         db.run(
           'UPDATE orders SET masked = 1, people = ?, contact = ? WHERE id = ?',
           ...[people, contact].map(withMaskedNumbers),
