@@ -14,13 +14,14 @@ export const DEFAULT_REASON = '违反用户协议'
 
 const MAX_QUOTE_CHARS = 20
 
+/** Content that the operator can remove. If it was booked, its pictures are left after its author has deleted it. */
+export const removableContent = ({ db }: Pick<Context, 'db'>, id: number): ContentRow =>
+  db.get<ContentRow>("SELECT * FROM content WHERE id = ? AND (deleted_at IS NULL OR imgs <> '')", id) ??
+  fail(404, `there is no content ${id}`)
+
 /** Moderation: deletes content as its author would, and sends them the reason. */
 export async function takeDownContent(context: Context, id: number, reason = DEFAULT_REASON): Promise<void> {
-  const content =
-    context.db.get<ContentRow>(
-      "SELECT * FROM content WHERE id = ? AND (deleted_at IS NULL OR imgs <> '')",
-      id,
-    ) ?? fail(404, `there is no content ${id}`)
+  const content = removableContent(context, id)
   notifyAuthor(
     context,
     content.user_id,
@@ -52,8 +53,8 @@ export function commentsBelow({ db }: Pick<Context, 'db'>, contentId: number) {
 }
 
 /**
- * Suspends an account: ends all its sessions and blocks new logins. What it offers is hidden, and the places that it
- * has taken at others' activities are free again.
+ * Suspends an account: ends all its sessions and blocks new logins. All that it has published is hidden, and the places
+ * that it has taken at others' activities are free again.
  */
 export function suspendUser(context: Context, userId: number, reason = DEFAULT_REASON): void {
   const { db } = context

@@ -1,17 +1,15 @@
+// One-line descriptions of records, by which the operator sees what a command is about:
+// 'tour 12 "法兰克福" by "林小舟" (7), from 4800 yuan, 3 booked for 14400 yuan'.
 import { htmlToLine } from '#shared/htmlText'
 import { toYuan } from '#shared/money'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { applicationSummary } from './accounts/applicants'
-import type { ContentRow } from './content/content'
 import { KIND, type Kind } from './content/kinds'
+import { removableContent } from './moderation'
 import { callOffReason, type CallOffReason } from './orders/calledOff'
 import { openReports } from './reports'
 
-/**
- * One-line descriptions of records, by which the operator sees what a command is about: 'tour 12 "法兰克福" by 林小舟 (7),
- * 3 booked for 14400 yuan'.
- */
 type Reader = Pick<Context, 'db'>
 
 const KIND_NAMES: Record<Kind, string> = {
@@ -49,12 +47,7 @@ function bookings({ db }: Reader, column: 'content_id' | 'seller_id', id: number
 }
 
 export function contentSubject(context: Reader, id: number): string {
-  const content = context.db.get<Pick<ContentRow, 'kind' | 'title' | 'body' | 'price' | 'user_id'>>(
-    "SELECT kind, title, body, price, user_id FROM content WHERE id = ? AND (deleted_at IS NULL OR imgs <> '')",
-    id,
-  )
-  if (!content) return fail(404, `there is no content ${id}`)
-  const { kind, title, body, price, user_id } = content
+  const { kind, title, body, price, user_id } = removableContent(context, id)
   const words = quote(title || htmlToLine(body))
   const sale = `${price ? `, from ${toYuan(price)} yuan` : ''}${bookings(context, 'content_id', id)}`
   return `${KIND_NAMES[kind]} ${id} ${words} by ${nameOf(context, user_id)}${sale}`

@@ -9,8 +9,8 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../time'
 import { KIND } from '../content/kinds'
 
-/** SQL expression: a number as a word. */
-const named = (column: string, names: Record<string, string>): string =>
+/** SQL expression: the name of a column's value, such as "已认证" for 2. */
+const valueName = (column: string, names: Record<string, string>): string =>
   `CASE ${column} ${Object.entries(names)
     .map(([value, name]) => `WHEN '${value}' THEN '${name}'`)
     .join(' ')} ELSE ${column} END`
@@ -32,14 +32,14 @@ const KIND_NAMES = {
  */
 const SECTIONS: Record<string, string> = {
   个人资料: `SELECT id AS 用户编号, nickname AS 昵称, username AS 柏舟号, phone AS 手机号, bound_email AS 绑定邮箱,
-      avatar AS 头像, cover AS 封面, trail_cover AS 足迹封面, ${named('gender', { 0: '', 1: '男', 2: '女' })} AS 性别, birthday AS 生日,
+      avatar AS 头像, cover AS 封面, trail_cover AS 足迹封面, ${valueName('gender', { 0: '', 1: '男', 2: '女' })} AS 性别, birthday AS 生日,
       province AS 省份, city AS 城市, profession AS 职业, industry AS 行业, company AS 公司, email AS 名片邮箱, bio AS 简介,
       tags AS 标签, hidden AS 不公开的资料, card AS 名片设置, settings AS 通知设置, lat AS 最近位置的纬度, lng AS 最近位置的经度,
       located_at AS 定位时间, seen_at AS 最近在线时间, created_at AS 注册时间, suspended AS 停用原因 FROM users WHERE id = :me`,
-  认证申请: `SELECT ${named('kind', { gr: '个人', qy: '企业', js: '角色' })} AS 类型,
-      ${named('status', { 1: '审核中', 2: '已认证', 3: '未通过' })} AS 状态, reason AS 原因, data AS 材料, created_at AS 申请时间,
+  认证申请: `SELECT ${valueName('kind', { gr: '个人', qy: '企业', js: '角色' })} AS 类型,
+      ${valueName('status', { 1: '审核中', 2: '已认证', 3: '未通过' })} AS 状态, reason AS 原因, data AS 材料, created_at AS 申请时间,
       decided_at AS 审核时间 FROM applications WHERE user_id = :me`,
-  发布的内容: `SELECT c.id AS 编号, ${named('c.kind', KIND_NAMES)} AS 类型, iif(c.public, '', '未公开') AS 状态, c.title AS 标题,
+  发布的内容: `SELECT c.id AS 编号, ${valueName('c.kind', KIND_NAMES)} AS 类型, iif(c.public, '', '未公开') AS 状态, c.title AS 标题,
       c.body AS 正文, c.imgs AS 文件, c.city AS 城市, c.place AS 地点, c.address AS 地址, c.data AS 其他, e.row ->> 'title' AS 未发布的标题,
       e.row ->> 'body' AS 未发布的正文, e.row ->> 'imgs' AS 未发布的文件,
       c.start_at AS 开始时间, c.end_at AS 结束时间, c.created_at AS 创建时间, c.published_at AS 发布时间
@@ -55,9 +55,9 @@ const SECTIONS: Record<string, string> = {
   订单和票券: `SELECT no AS 编号, title AS 名称, sku_name AS 规格, qty AS 数量, total / 100.0 AS 金额, status AS 状态,
       people AS 参与人, contact AS 联系人, documents AS 材料, created_at AS 下单时间 FROM orders WHERE buyer_id = :me`,
   名片交换: `SELECT u.nickname AS 对方, iif(c.from_id = :me, '发出', '收到') AS 申请,
-      ${named('c.status', { 0: '待处理', 1: '已交换', 2: '已拒绝' })} AS 状态, c.created_at AS 申请时间
+      ${valueName('c.status', { 0: '待处理', 1: '已交换', 2: '已拒绝' })} AS 状态, c.created_at AS 申请时间
     FROM cards c JOIN users u ON u.id = c.from_id + c.to_id - :me WHERE c.from_id = :me OR c.to_id = :me`,
-  '关注、收藏、点赞和浏览': `SELECT ${named('m.kind', { like: '点赞', collect: '收藏', go: '想去', nolike: '不感兴趣', view: '浏览', clike: '点赞评论', follow: '关注', block: '拉黑', hide: '删除消息' })} AS 操作,
+  '关注、收藏、点赞和浏览': `SELECT ${valueName('m.kind', { like: '点赞', collect: '收藏', go: '想去', nolike: '不感兴趣', view: '浏览', clike: '点赞评论', follow: '关注', block: '拉黑', hide: '删除消息' })} AS 操作,
       CASE WHEN m.kind IN('follow', 'block') THEN (SELECT nickname FROM users WHERE id = m.target_id)
         WHEN m.kind IN('clike', 'hide') THEN m.target_id
         ELSE (SELECT ifnull(nullif(title, ''), id) FROM content WHERE id = m.target_id) END AS 对象, m.at AS 操作时间

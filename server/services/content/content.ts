@@ -51,7 +51,7 @@ export interface ContentRow {
   reviews: number
   stars: number
   sold: number
-  /** `KnownEvent` as JSON, while changes of its dates or place wait for the next publication. */
+  /** The dates and place that guests know, as JSON, while the event or tour is offline: `orders/knownEvents.ts`. */
   told: string | null
 }
 
@@ -74,10 +74,13 @@ export const VISIBLE = `(+c.public = 1 AND NOT ${SUSPENDED} AND (c.user_id = :me
     WHEN ${VISIBILITY.allBut} THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
     ELSE 0 END))`
 
-/** `VISIBLE` for lists: also leaves out disliked content and blocked users. */
-export const LISTED = `(${VISIBLE}
-  AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike')
+/** `VISIBLE` without blocked users: for searches, and for lists of what users have kept. */
+export const FINDABLE = `(${VISIBLE}
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block'))`
+
+/** `FINDABLE` for all other lists: also leaves out disliked content. */
+export const LISTED = `(${FINDABLE}
+  AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike'))`
 
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1

@@ -1,11 +1,7 @@
 import type { Context } from '../../context'
 import { type Page, pageWithMore, type Paging } from '../../http/paging'
-import { LISTED, VISIBLE } from './content'
+import { LISTED } from './content'
 import { type PostItem, postsOf } from './posts'
-
-/** `LISTED` with disliked content, for what users have kept or search for: a dislike changes recommendations. */
-export const FINDABLE = `(${VISIBLE}
-  AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block'))`
 
 /** A page of the posts in `ids`, in this order, without those that the viewer may not see or has hidden. */
 export function listPosts(context: Context, me: number, ids: number[], paging: Paging): Page<PostItem> {
@@ -29,10 +25,7 @@ export function listIds(
     const visible = new Set(
       db.column(
         `SELECT c.id FROM content c WHERE ${condition} AND c.id IN (SELECT value FROM json_each(:batch))`,
-        {
-          me,
-          batch: JSON.stringify(batch),
-        },
+        { me, batch: JSON.stringify(batch) },
       ),
     )
     listed.push(...batch.filter((id) => visible.has(id)))
