@@ -6,7 +6,7 @@ import { KIND } from '../../services/content/kinds'
 import { HIDDEN_AT_FIRST } from '../../services/accounts/users'
 import { type Client, startServer, type TestServer, type TestUser } from '../../testing'
 
-const PEOPLE = ['newcomer', 'hidden', 'blocking', 'viewer', 'friend'] as const
+const PEOPLE = ['newcomer', 'hidden', 'blocking', 'spammer', 'viewer', 'friend'] as const
 type Person = (typeof PEOPLE)[number]
 
 /** All but the viewer are interested in an exhibition, and take part in an activity that is over and in one ahead. */
@@ -17,10 +17,12 @@ async function startFair({ context, clock, user }: TestServer) {
     newcomer: add('newcomer', HIDDEN_AT_FIRST),
     hidden: add('hidden', ['trail']),
     blocking: add('blocking', []),
+    spammer: add('spammer', []),
     viewer: add('viewer', []),
     friend: add('friend', []),
   }
   addMark(context, people.blocking.id, 'block', people.viewer.id)
+  context.db.run("UPDATE users SET suspended = 'spam' WHERE id = ?", people.spammer.id)
   const organiser = user().id
   const cat_id = context.db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
   const add2Hours = (start_at: number, user_id: number) =>

@@ -1,10 +1,10 @@
 /**
  * Anonymity: an SQL condition, whether the viewer ":me" may learn that the user `person` takes part in something or is
  * interested in it. It decides about names and avatars alike. Users who have hidden their trail themselves are only
- * named to others who take part (`isFellow`), and nobody is named to users they have blocked.
+ * named to others who take part (`isFellow`), nobody is named to users they have blocked, and suspended users to nobody.
  */
 export const isNamed = (person: string, isFellow = 'FALSE'): string =>
-  `(${person}.id = :me OR (${isFellow} OR NOT instr(${person}.hidden, '"trail"'))
+  `(${person}.id = :me OR ${person}.suspended IS NULL AND (${isFellow} OR NOT instr(${person}.hidden, '"trail"'))
     AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = ${person}.id AND target_id = :me))`
 
 /** SQL subquery: the users whom ":me" has blocked, and those who have blocked ":me". */
