@@ -70,7 +70,7 @@ function resumeDeletions(context: Context): Promise<void> {
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 
-/** Deletes what is no longer needed: old events, document numbers, forgotten uploads, and smaller copies beyond their limit. */
+/** Deletes old events, document numbers, forgotten uploads, and resized pictures beyond their limit. */
 function cleanUp(context: Context): Promise<void> {
   return deleteOldEvents(context)
     .then(() => maskOldNumbers(context))

@@ -6,7 +6,7 @@ import { userIdOf, userSubject } from '../services/subjects'
 import { type Commands, parseId, recordCommand, refuseExtraArguments, UsageError } from './command'
 import { serverContextOf } from './moderation'
 
-/** What users may ask the operator for. */
+/** Commands for requests of users: a new phone number, a copy of their data, the deletion of their account. */
 export const accounts: Commands = {
   phone: {
     usage: '12 13800000000 (or none)',

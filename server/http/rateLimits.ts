@@ -27,7 +27,7 @@ const GUESTS_PER_ADDRESS = 20
 /** Route option: how many requests a user may send to this path in a minute. */
 export const perMinute = (count: number) => ({ config: { perMinute: count } })
 
-/** Route option for comments: at a fair, somebody may write many in a minute, but nobody for a whole hour. */
+/** Route option for comments: at a fair, a user may write many in a minute, but only a script goes on for an hour. */
 export const COMMENTS = { config: { perMinute: 30, perHour: 300 } }
 
 /** Route option for searches, which the app sends while the user types. Nobody types this fast. */

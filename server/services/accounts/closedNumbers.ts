@@ -1,3 +1,6 @@
+// Blocks, reports and a suspension survive the deletion of an account: otherwise its user could sign up again with the
+// same phone number and continue. The number itself is deleted. Its keyed hash stays for `NUMBER_PAUSE_MS`, or until the
+// last block is lifted and the last report dismissed, when a trigger deletes it.
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { signature } from '../secrets'
@@ -5,17 +8,12 @@ import { signature } from '../secrets'
 /** After this time, a phone number that was given up gets a new holder, who mustn't inherit anything. */
 const NUMBER_PAUSE_MS = 90 * DAY_MS
 
-/**
- * Blocks, reports and a suspension survive the deletion of an account: otherwise its user could sign up again with the
- * same phone number and continue. The number itself is deleted. Its keyed hash stays for `NUMBER_PAUSE_MS`, or until the
- * last block is lifted and the last report dismissed, when a trigger deletes it.
- */
 const hashNumber = ({ secret }: Context, phone: string): string =>
   signature(secret, `closed account ${phone}`)
 
 /**
- * Stores the hash before an account is deleted, if the user is suspended or others have blocked or reported them. Reports of content that is
- * deleted with the account then apply to the user.
+ * Stores the hash before an account is deleted, if the user is suspended or others have blocked or reported them.
+ * Reports of content that is deleted with the account then apply to the user.
  */
 export function rememberNumber(context: Context, userId: number, keepContent: boolean): void {
   const { db } = context

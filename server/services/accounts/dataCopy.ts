@@ -26,9 +26,9 @@ const KIND_NAMES = {
 }
 
 /**
- * Everything that is stored about the user ":me", by heading. The names of the columns are the labels: those that end with
- * "时间" are times, and those that end with "正文" HTML. What others have written isn't included, nor are inherited
- * blocks: they would name the new account of somebody who has left.
+ * SQL queries for all data about the user ":me", by heading. The names of the columns are the labels: those that end with
+ * "时间" are times, and those that end with "正文" HTML. Texts of other users aren't included, nor are inherited blocks:
+ * they would name the new account of a user who has left.
  */
 const SECTIONS: Record<string, string> = {
   个人资料: `SELECT id AS 用户编号, nickname AS 昵称, username AS 柏舟号, phone AS 手机号, bound_email AS 绑定邮箱,

@@ -38,7 +38,7 @@ export function isVerified({ db }: Context, userId: number): boolean {
 export const isVerifiedEnterprise = ({ db }: Context, userId: number): boolean =>
   publicVerification(db, userId).renzhengQy === VERIFICATION.verified
 
-/** What was verified: the name of an enterprise, or else the identity of a person. "" without a verification. */
+/** The verified name of an enterprise, or else whether the person's identity is verified. "" without a verification. */
 export const verifiedAs = (context: Context, userId: number): string =>
   isVerifiedEnterprise(context, userId)
     ? verifiedCompany(context.db, userId)

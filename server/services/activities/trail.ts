@@ -58,7 +58,7 @@ export function userActivityPage(context: Context, me: number, userId: number) {
       playedWithCount,
       activityPrefPublic: Number(!isHidden(user, 'trail') && !isTrailHidden(context, user, me)),
     },
-    /** The one that is on or next, or else the last one. */
+    /** The activity that is on or next, or else the last one. */
     currentActivity: firstBy('end_at < :now, iif(end_at < :now, -start_at, start_at)'),
     latestActivity: firstBy('published_at DESC'),
     activityPrefs: isTrailHidden(context, user, me) ? null : preferencesOf(context, userId),

@@ -1,4 +1,4 @@
-// What guests know of an event is what was last public. While it is offline, its organiser may try out other dates or
+// Guests know an event as it was last public. While it is offline, its organiser may try out other dates or
 // places; wallet, door, refunds and notices go by `content.told` until the event is public again.
 import { periodTime } from '#shared/activityTime'
 import type { Context } from '../../context'
@@ -26,7 +26,7 @@ export const KNOWN_EVENTS = `(SELECT id, kind, user_id, cat_id, title, imgs, dat
     told ->> 'offline_at' AS offline_at, ifnull(deleted_at, told ->> 'deleted_at') AS deleted_at
   FROM content)`
 
-/** The same for a row of `content`. */
+/** A row of `content` as guests know it. */
 export const knownEvent = (row: ContentRow): ContentRow => ({
   ...row,
   ...(JSON.parse(row.told ?? '{}') as Partial<Told>),

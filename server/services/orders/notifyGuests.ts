@@ -138,7 +138,7 @@ export function cancelMissedActivities(context: TransitionContext): void {
 const bookingPage = ({ hasTicket }: Guest): string =>
   hasTicket ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
 
-/** What guests are told about the organiser's account. */
+/** Texts for guests about the organiser's account. */
 const SELLER_NEWS = {
   sellerGone: '的发布者已注销账号',
   suspended: '的发布者已被平台停用',

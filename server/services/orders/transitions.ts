@@ -253,7 +253,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
     if (name === 'expire' || name === 'callOff') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
     if (kind !== 'product')
       db.run('UPDATE orders SET suspended = ? WHERE id = ?', Number(name === 'voidSuspended'), id)
-    // Who has asked in time can ask again after a refusal.
+    // A buyer who has asked in time can ask again after a refusal.
     if (name === 'askRefund')
       db.run('UPDATE orders SET aftersale = 1, refused_at = NULL, refund_until = ? WHERE id = ?', ANYTIME, id)
     // The order is active again, so the buyer must see it.

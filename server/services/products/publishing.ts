@@ -178,7 +178,7 @@ const lastStockChange = ({ db }: Context, contentId: number): number =>
     contentId,
   )!
 
-/** SQL condition: the order "o" held its places at ":since". One that expired and was paid late has freed them for a while. */
+/** SQL condition: the order "o" held its places at ":since". If it expired and was paid late, they were free in between. */
 const HELD_THEN = `(o.created_at <= :since
   AND (o.freed_at IS NULL OR o.freed_at > :since OR ifnull(o.revived_at <= :since, 0)))`
 
