@@ -29,8 +29,9 @@ export interface TicketRecord {
   /** Admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
   isDaily?: boolean
   usedUntil?: number | null
-  /** The event was deleted. */
+  /** The event was deleted or, with `cancelled`, only the ticket or the event was cancelled. */
   deleted?: boolean
+  cancelled?: boolean
   /**
    * Time or place has changed, or the organiser's account was deleted. Such a ticket is refundable until it is used or
    * the activity is over.

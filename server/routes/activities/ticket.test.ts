@@ -335,7 +335,7 @@ test('an activity that is still offline at its start is cancelled, until it is p
     expect.stringContaining('报名成功'),
   ])
   expect((await notices(host))[0]).toContain('仍未上架')
-  expect((await wallet())[0]).toMatchObject({ deleted: true, moved: true })
+  expect((await wallet())[0]).toMatchObject({ deleted: true, cancelled: true, moved: true })
 
   const times = { startTime: '2026-03-12 18:00', endTime: '2026-03-12 20:00' }
   await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
@@ -503,7 +503,7 @@ test('only a used or void ticket can be removed, and only from the wallet', asyn
   expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toMatch('已于')
 
   await host.post('/open/api/activity/delete', { id: activityId })
-  expect(await wallet()).toMatchObject([{ id: second, deleted: true }])
+  expect(await wallet()).toMatchObject([{ id: second, deleted: true, cancelled: false }])
   expect((await host.post('/open/mine/ticket/checkin', { id: second })).msg).toBe('活动已取消，票券已失效')
   expect(await remove(second)).toBe('')
   expect(await wallet()).toEqual([])

@@ -126,7 +126,7 @@ export function cancelMissedActivities(context: TransitionContext): void {
         user_id: activity.user_id,
         type: NOTICE.activity,
         title: '变更通知' as const,
-        content: `${titled(activity.title)}到开始时间仍未上架，已为报名的人取消，他们可以退票`,
+        content: `${titled(activity.title)}到开始时间仍未上架，已自动取消，已报名的人可以退票`,
         link: linkToContent(activity),
         img: firstPicture(activity),
       }

@@ -44,6 +44,7 @@ interface TicketRow {
   end_at: number | null
   zone: TimeZone
   deleted_at: number | null
+  is_deleted: 0 | 1
   refund_until: number | null
   organiser: number
   category: string | null
@@ -58,7 +59,7 @@ const IS_DAILY = `(o.kind = 'ticket' OR ifnull(c.end_at - c.start_at > ${MAX_PAR
 const TICKETS = `
   SELECT o.id, o.no, o.kind, ${IS_DAILY} AS isDaily, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at,
     iif(c.offline_at IS NULL, o.refund_until, max(ifnull(o.refund_until, 0), ifnull(c.start_at, 0))) AS refund_until,
-    c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category
+    c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.is_deleted, c.user_id AS organiser, type.name AS category
   FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
@@ -120,7 +121,9 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   isDaily: Boolean(ticket.isDaily),
   /** Until when a daily ticket counts as used: it admits again on the next day. */
   usedUntil: usedUntil(ticket),
-  deleted: ticket.deleted_at !== null || ticket.status === 'cancelled',
+  deleted: isCancelled(ticket),
+  /** Only the ticket or the event was cancelled: the event wasn't deleted. */
+  cancelled: isCancelled(ticket) && !ticket.is_deleted,
   moved: (ticket.refund_until ?? 0) > now,
   paid: ticket.total > 0,
   startAt: ticket.start_at,
@@ -130,6 +133,9 @@ const commonFields = (ticket: TicketRow, now: number) => ({
     name: name ?? lxrName ?? '',
   })),
 })
+
+const isCancelled = ({ deleted_at, status }: TicketRow): boolean =>
+  deleted_at !== null || status === 'cancelled'
 
 function statusCode(ticket: TicketRow, now: number): number {
   const isValid = ticket.status === 'open' || ticket.status === 'used'

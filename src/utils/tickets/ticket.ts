@@ -24,8 +24,9 @@ export interface Ticket {
   /** Admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
   isDaily?: boolean
   usedUntil?: number | null
-  /** The event was deleted. */
+  /** The event was deleted or, with `isCancelled`, only the ticket or the event was cancelled. */
   isGone: boolean
+  isCancelled?: boolean
   /** Name of the guest. */
   holder: string
 }

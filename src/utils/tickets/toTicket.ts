@@ -19,6 +19,7 @@ export function toTicket(record: TicketRecord): Ticket {
     isDaily: Boolean(record.isDaily),
     usedUntil: record.usedUntil ?? null,
     isGone: Boolean(record.deleted),
+    isCancelled: Boolean(record.cancelled),
     isMoved: Boolean(record.moved),
     isPaid: Boolean(record.paid),
     holder: record.visitors?.[0]?.name ?? '',
