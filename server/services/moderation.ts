@@ -8,7 +8,7 @@ import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
 import { addNotice } from './notices'
-import { callOffSales, resumeSales } from './orders/notifyGuests'
+import { callOffSales, resumeSales } from './orders/calledOffEvents'
 
 export const DEFAULT_REASON = '违反用户协议'
 

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { removeLeftovers } from '../leftovers'
-import { callOffBookings } from '../orders/notifyGuests'
+import { callOffBookings } from '../orders/calledOffEvents'
 import type { ContentRow } from './content'
 import { type Kind, OFFERS } from './kinds'
 

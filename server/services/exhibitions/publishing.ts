@@ -13,7 +13,7 @@ import { removeOwnEntry } from '../content/removal'
 import { saveWithVersionCheck } from '../content/saves'
 import { refuseTimeChange } from '../orders/heldDates'
 import { knownEvent, rememberKnown } from '../orders/knownEvents'
-import { updateBookings } from '../orders/notifyGuests'
+import { updateBookings } from '../orders/movedEvents'
 import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
 

@@ -133,3 +133,21 @@ export function offerRefundsForNewDates(context: TransitionContext, contentId: n
   })
   tellBuyers(context, same, () => `的出行日期改回${dates}，与您的订单一致`)
 }
+
+/** Notifies the sellers when a buyer has deleted their account and can't ask for refunds in the app any more. */
+export function notifyBuyerGone(context: TransitionContext, buyerId: number): void {
+  const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
+    `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.buyer_id = ? AND o.kind = 'product' AND o.status IN('open', 'refunding')`,
+    buyerId,
+  )
+  const notices = orders.map(({ id, seller_id, title, imgs }) => ({
+    user_id: seller_id,
+    type: NOTICE.system,
+    title: '订单通知' as const,
+    content: `${titled(title)}的买家已注销账号，如需确认行程或退款，请致电订单中的联系人`,
+    link: `/pages/create/orderinfo?orderId=${id}`,
+    img: firstPicture({ imgs }),
+  }))
+  void addEssentialNotices(context, notices)
+}

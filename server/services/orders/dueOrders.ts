@@ -3,7 +3,7 @@ import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { KIND } from '../content/kinds'
 import { CALLED_OFF, callOffReason } from './calledOff'
-import { cancelMissedActivities } from './notifyGuests'
+import { cancelMissedActivities } from './calledOffEvents'
 import { type TransitionContext, applyTransition } from './transitions'
 
 /** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */

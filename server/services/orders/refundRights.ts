@@ -17,6 +17,9 @@ export const refundDeadline = (
   { refund_until }: Pick<OrderRow, 'refund_until'>,
 ): number => Math.max((start ?? Infinity) - NOTICE_PERIOD_MS, refund_until ?? 0)
 
+/** SQL condition: the valid tickets for the event ":id" in the table `orders`. */
+export const TICKETS_OF_EVENT = "content_id = :id AND kind IN('signup', 'ticket') AND status = 'open'"
+
 /**
  * Extends the right to a refund; it is never shortened. Call it in the moment in which the buyers are told.
  * `condition`: an SQL condition for the table `orders`, with `values`.
