@@ -99,8 +99,9 @@ export function orderSubject(context: Reader, id: number): string {
     buyer_id: number
     seller_id: number
   }>(
-    `SELECT o.no, ifnull(o.title, c.title) AS title, o.qty, o.total, iif(o.expired, 'expired', o.status) AS status,
-       o.buyer_id, o.seller_id FROM orders o JOIN content c ON c.id = o.content_id WHERE o.id = ?`,
+    `SELECT o.no, ifnull(o.title, c.title) AS title, o.qty, o.total,
+       iif(o.expired AND o.status = 'cancelled', 'expired', o.status) AS status, o.buyer_id, o.seller_id
+     FROM orders o JOIN content c ON c.id = o.content_id WHERE o.id = ?`,
     id,
   )
   if (!order) return fail(404, '订单不存在')

@@ -12,6 +12,7 @@ import { maskOldNumbers } from '../../services/orders/maskOldNumbers'
 import { openOrders } from '../../services/orders/openOrders'
 import { applyTransition, refundByOperator } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
+import { orderSubject } from '../../services/subjects'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
@@ -529,6 +530,7 @@ test('a late payment is accepted on the day of departure, and can only be refund
     expect.stringContaining('¥99.9应由商家退还给您'),
     stock,
   ])
+  expect(orderSubject(context, second)).toMatch(/refunded$/)
 })
 
 test('buyers waiting for a refund are notified when the seller deletes the account', async () => {
