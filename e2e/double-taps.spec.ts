@@ -256,7 +256,7 @@ test('a tap ignores a notice that has just appeared under the finger', async ({
     )
   like('哪里有梯子？')
   await page.goto('/#/pages/messages/messages_zan')
-  const notices = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
+  const notices = page.getByRole('main').getByRole('button', { name: / 赞了你的作品/ })
   const place = await centreOf(notices)
   const clicks = await page.getByRole('main').evaluateHandle((list) => {
     const taps = { count: 0 }

@@ -21,7 +21,7 @@ test('all 814 replies of a thread can be read, and an own reply is brought into 
   for (let i = 1; i <= 814; i++) addComment(context, { ...thread, parent_id, body: `第${i}条经验` })
 
   await page.goto(`/#/pages/info/info?id=${post}`)
-  const comment = (text: string) => page.getByRole('article').filter({ hasText: text })
+  const comment = (text: string) => page.locator('article', { hasText: text }) // a role takes seconds to find among so many
   await page.getByRole('button', { name: '展开814条回复' }).tap()
   await page.getByRole('button', { name: '查看更早的314条回复' }).tap()
   await expect(comment('第1条经验')).toBeVisible()

@@ -62,7 +62,7 @@ test('in the scrolled list of chats, a new message moves no other chat', async (
     addStranger(server, me, `观众${number}号`)
   }
   await page.goto('/#/pages/messages/messages')
-  const chat = (name: string) => page.getByRole('main').getByRole('button', { name })
+  const chat = (name: string) => page.getByRole('main').locator('[data-session]', { hasText: name })
   await expect(chat('观众40号')).toBeVisible()
   await page.mouse.move(195, 500)
   await page.mouse.wheel(0, 900)
