@@ -1,6 +1,6 @@
 import { TEXT_FIELD } from './elements/focus'
 
-/** Without text fields, which would open the keyboard. */
+/** Controls that may get the focus. Text fields are left out, since they would open the keyboard. */
 const SUCCESSORS = 'a[href], button, [tabindex="0"]'
 
 /**

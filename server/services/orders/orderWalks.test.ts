@@ -105,7 +105,7 @@ function openMarket(server: TestServer) {
 
 type Market = ReturnType<typeof openMarket>
 
-/** One random action: most of them are refused, as in real life. */
+/** Runs one random action. Many are refused, as in real life. Two of them are listed twice, to be more frequent. */
 async function act(market: Market, random: (below: number) => number): Promise<string> {
   const { context, clock, db, merchant, buyers, party, tour, saveParty, saveTour } = market
   const buyer = buyers[random(buyers.length)]

@@ -4,7 +4,7 @@ import './longPress.css'
 const PRESS_MS = 500
 const MAX_MOVE_PX = 10
 
-/** Without a touch for a right click, the menu key and screen readers. */
+/** Handler of a long press. A right click, the menu key and screen readers call it without a touch. */
 type Press = (touch?: TouchEvent) => void
 
 /**

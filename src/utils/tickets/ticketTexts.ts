@@ -18,7 +18,7 @@ export const ticketLabel = (ticket: Ticket): string => {
   return (state === '' && ticket.statusText) || TICKET_LABELS[state]
 }
 
-/** What the ticket is for, in texts to its holder. */
+/** The word for the ticket's event, in texts to its holder. */
 export const eventName = ({ isPass }: Ticket): string => (isPass ? '展会' : '活动')
 
 /** "周六 03.08 09:00-17:30"; an end on another day includes its date. An exhibition has no times: "3月8日-10日". */
