@@ -12,7 +12,17 @@ const ME = AUTHOR_IDS.planner
 
 const ORDER_STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
-/** Adds a tour and a visa order in each state, both bought by the main account and sold by it to a friend. */
+/** Customers of the main account, one for each state. */
+const CUSTOMERS = [
+  AUTHOR_IDS.designer,
+  AUTHOR_IDS.homeware,
+  AUTHOR_IDS.reporter,
+  AUTHOR_IDS.gadgets,
+  AUTHOR_IDS.beauty,
+  AUTHOR_IDS.fabrics,
+]
+
+/** Adds a tour and a visa order in each state, both bought and sold by the main account. */
 export function addOrders(context: Context): void {
   const others = (kind: number) =>
     context.db.column(
@@ -20,19 +30,15 @@ export function addOrders(context: Context): void {
       kind,
       ME,
     )
-  const sales = [
-    { buyer: ME, products: [others(KIND.groupTour), others(KIND.visa)] },
-    {
-      buyer: AUTHOR_IDS.designer,
-      products: [
-        [contentIdByTitle(context, '米兰设计周边走边聊 9 天')],
-        [contentIdByTitle(context, '法国申根签 材料代整理')],
-      ],
-    },
-  ]
-  for (const { buyer, products } of sales)
-    for (const [i, status] of ORDER_STATES.entries())
-      for (const ids of products) addOrder(context, buyer, ids[i % ids.length], status, 2 + i * 31)
+  const bought = [others(KIND.groupTour), others(KIND.visa)]
+  const sold = ['米兰设计周边走边聊 9 天', '法国申根签 材料代整理'].map((title) =>
+    contentIdByTitle(context, title),
+  )
+  for (const [i, status] of ORDER_STATES.entries()) {
+    const hoursAgo = 2 + i * 31
+    for (const ids of bought) addOrder(context, ME, ids[i], status, hoursAgo)
+    for (const id of sold) addOrder(context, CUSTOMERS[i], id, status, hoursAgo)
+  }
 }
 
 /** Adds other users' orders: open ones for some seats of each tour, completed ones for visas. */
@@ -157,9 +163,9 @@ export function addBookings(context: Context): void {
   }
   const stand = { zhanType: '标准展位', zhanMianJi: '18' }
   book('booth', ME, '法兰克福消费品展', { ...planner, ...stand })
-  book('booth', ME, '湾区机器人与自动化展', { ...planner, zhanType: '光地', zhanMianJi: '36' })
+  book('booth', ME, '听得懂你的家 · 智能家居展', { ...planner, zhanType: '光地', zhanMianJi: '36' })
   book('ticket', ME, '一杯好咖啡 · 饮品展', planner)
-  book('ticket', ME, '晴空玩具展', planner)
-  book('booth', AUTHOR_IDS.designer, '拾光照明设计展', { ...designer, ...stand })
+  book('ticket', ME, '颜究所 · 美妆供应链展', planner)
+  book('booth', AUTHOR_IDS.designer, '案头 · 文具与办公美学展', { ...designer, ...stand })
   book('ticket', AUTHOR_IDS.designer, '栖居 · 家具与生活方式展', designer)
 }
