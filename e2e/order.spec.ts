@@ -70,6 +70,29 @@ test('the price stays the same from the tour to its order', async ({ page, serve
   await expect(page.getByRole('button', { name: '立即购买' })).toBeVisible()
 })
 
+test("an unpaid order says how to pay, and leads to the merchant's chat with its number", async ({
+  page,
+  server,
+}) => {
+  const { buyer } = await openTour(page, server)
+  const pay = page.getByRole('button', { name: '去支付' })
+  const message = page.getByRole('textbox', { name: '发送消息' })
+  const numbers = () => server.context.db.column<string>('SELECT no FROM orders WHERE buyer_id = ?', buyer)
+  await choose(page, 1)
+  await fillForm(page, 1)
+  await submit(page)
+  await success(page).getByRole('button', { name: '查看订单' }).tap()
+  await expect(page.getByText(/^请在\d\d-\d\d \d\d:\d\d前向商家付款并告知订单号/)).toBeVisible()
+  await pay.tap()
+  await expect(page.getByRole('heading', { name: '海棠商旅' })).toBeVisible()
+  await expect(message).toHaveValue(`您好，我要支付订单${numbers()[0]}，共¥199.90，请问如何付款？`)
+
+  await message.fill(`靠窗可以吗？订单${numbers()[0]}`)
+  await page.goBack()
+  await pay.tap()
+  await expect(message).toHaveValue(`靠窗可以吗？订单${numbers()[0]}`)
+})
+
 test.describe('on a small phone', () => {
   test.use({ viewport: { width: 360, height: 640 } })
 

@@ -11,6 +11,8 @@ export interface OrderRecord
   extends Omit<ProductOrderDetail, DetailField>, Partial<Pick<ProductOrderDetail, DetailField>> {
   /** The seller has refused the latest refund request. */
   isRefundRefused: boolean
+  /** When an unpaid order expires. Only the detail reply has it. */
+  payBy?: string
   /** Paid, but the tour or service won't be provided. `statusName` says why. */
   isCalledOff?: boolean
   /** The operator answers refund requests, since the seller can't. */

@@ -14,6 +14,7 @@ import { applyTransition, refundByOperator } from '../../services/orders/transit
 import { reviewProduct } from '../../services/products/publishing'
 import { orderSubject } from '../../services/subjects'
 import { startServer, type TestServer, type TestUser } from '../../testing'
+import { timeText } from '../../time'
 
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
 
@@ -328,11 +329,15 @@ test('a late payment revives an expired order while there are places', async () 
   const server = await startServer()
   const { context, clock, user } = server
   const { order, currentStock } = await startShop(server, { seats: 3, stock: 3 })
-  const [first, second] = [(await order(user(), 2)).data.orderId, (await order(user())).data.orderId]
+  const buyer = user()
+  const [first, second] = [(await order(buyer, 2)).data.orderId, (await order(user())).data.orderId]
+  const payBy = async () => (await buyer.get('/open/mine/order/detail', { orderId: first })).data.payBy
+  expect(await payBy()).toBe(timeText(clock.now + DAY_MS))
   clock.now += DAY_MS
   processDueOrders(context)
   expect(currentStock()).toBe(3)
   payOrder(context, first)
+  expect(await payBy()).toBe('')
   expect(currentStock()).toBe(1)
   expect((await order(user())).code).toBe(0)
   expect(() => payOrder(context, second)).toThrow('its places are taken')

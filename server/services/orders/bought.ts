@@ -11,6 +11,7 @@ import { PRODUCTS } from '../content/kinds'
 import type { VisaFacts } from '../products/facts'
 import { type ProductKind, productType } from '../products/lists'
 import { callOffReason } from './calledOff'
+import { paymentDeadline } from './dueOrders'
 import { placeOf, timeOf } from './knownEvents'
 import {
   bookingStatus,
@@ -85,9 +86,15 @@ export function orderDetail(context: Context, me: number, id: number) {
     ...boughtOrder(order, context.now()),
     ...(order.seller_id === me && { statusName: sellerStatus(order).statusName }),
     orderNo: order.no,
+    payBy: payBy(order, context.now()),
     travelers: JSON.parse(order.people) as OrderTraveler[],
     documents: (JSON.parse(order.documents ?? '[]') as VisaFacts['files']).map(requiredDocument),
   }
+}
+
+function payBy(order: OrderRow, now: number): string {
+  const deadline = paymentDeadline(order)
+  return order.status === 'unpaid' && deadline > now ? timeText(deadline) : ''
 }
 
 /** A document that the visa service required when it was ordered. Its sample picture may be gone. */

@@ -4,7 +4,7 @@ import { settings } from '../../settings'
 import { KIND } from '../content/kinds'
 import { CALLED_OFF, callOffReason } from './calledOff'
 import { cancelMissedActivities } from './calledOffEvents'
-import { type TransitionContext, applyTransition } from './transitions'
+import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 /** Maximum number of orders to cancel per run, and to mark as done. Other requests wait for the run. */
 const BATCH_SIZE = 50
@@ -15,6 +15,12 @@ const VISA_PERIOD_MS = 182 * DAY_MS
 /** Demo orders don't change by themselves: the next server start shifts their dates. */
 const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
+const PAY_WITHIN_MS = settings.payWithinHours * HOUR_MS
+
+/** The time at which an unpaid order is cancelled. That of a demo order may be over. */
+export const paymentDeadline = ({ created_at }: Pick<OrderRow, 'created_at'>): number =>
+  created_at + PAY_WITHIN_MS
+
 /**
  * Cancels activities that are offline at their start and orders that were not paid in time, and marks orders as done when
  * the tour's last day is over, or half a year after a visa service was paid. If the tour or service was called off, they
@@ -23,10 +29,9 @@ const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
   cancelMissedActivities(context)
-  const unpaidSince = now() - settings.payWithinHours * HOUR_MS
   const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ?
     AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
-  for (const id of db.column(unpaid, unpaidSince)) applyTransition(context, id, 'expire')
+  for (const id of db.column(unpaid, now() - PAY_WITHIN_MS)) applyTransition(context, id, 'expire')
 
   const travelled = `SELECT o.id, o.waiting > 0 AND o.refused_at IS NULL AS isUnsettled
     FROM orders o JOIN content c ON c.id = o.content_id

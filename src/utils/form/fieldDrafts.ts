@@ -1,3 +1,4 @@
+import type { Id } from '@/api/records'
 import * as storage from '@/platform/storage'
 import { hasAccountChanged } from '@/utils/login/accountSwitch'
 import { isLoggedIn, localDataOwner } from '@/utils/login/session'
@@ -10,6 +11,9 @@ const storageKey = (): string => FIELD_DRAFTS_PREFIX + localDataOwner()
 const allDrafts = (): Record<string, string> => storage.get<Record<string, string>>(storageKey()) ?? {}
 
 export const getFieldDraft = (field: string): string => allDrafts()[field] ?? ''
+
+/** The message field of the private chat with a user. */
+export const chatFieldOf = (userId: Id): string => `user_${userId}`
 
 /** An empty text deletes the draft. Nothing is saved after a logout, or once another user has signed in. */
 export function saveFieldDraft(field: string, text: string): void {

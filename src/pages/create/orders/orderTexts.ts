@@ -1,4 +1,5 @@
 import type { OrderRecord } from '@/api/orders'
+import { momentText } from '@/utils/text/momentText'
 import { formatPrice } from '@/utils/text/price'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 
@@ -22,7 +23,7 @@ const DETAIL_STATUS_LABELS: Record<string, string> = {
 }
 
 const STATUS_HINTS: Record<string, string> = {
-  [ORDER_STATE.unpaid]: '请尽快完成支付，超时订单将自动取消',
+  [ORDER_STATE.unpaid]: '请尽快向商家付款并告知订单号，超时订单将自动取消',
   [ORDER_STATE.open]: '期待您的出行',
   [ORDER_STATE.done]: '交易完成，期待您的下次出行',
   [ORDER_STATE.cancelled]: '该订单已取消',
@@ -51,10 +52,12 @@ export function statusHint({
   waitingNum,
   canRefundLate,
   isSellerGone,
+  payBy,
 }: Pick<
   OrderRecord,
-  'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefundLate' | 'isSellerGone'
+  'statusId' | 'isRefundRefused' | 'isCalledOff' | 'waitingNum' | 'canRefundLate' | 'isSellerGone' | 'payBy'
 >): string {
+  if (payBy) return `请在${momentText(payBy).slice(5, 16)}前向商家付款并告知订单号，超时订单将自动取消`
   if (isCalledOff) return '服务已停止，您可以随时申请退款'
   if (isSellerGone && Number(statusId) === ORDER_STATE.refunding) return '退款申请已提交，请等待平台处理'
   if (isRefundRefused) return '商家未同意退款，如有疑问请联系客服'
