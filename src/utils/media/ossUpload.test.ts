@@ -101,14 +101,16 @@ test.each([
 })
 
 test.each([
-  { path: 'a.JPEG?x=1', type: 'image', extension: '.jpeg' },
-  { path: 'voice', type: 'audio', extension: '.m4a' },
-  { path: 'a.torrent', type: 'video', extension: '.mp4' },
-  { path: 'a.b/c', type: 'other', extension: '.bin' },
-])('the key of $path ends in $extension', async ({ path, type, extension }) => {
+  { name: 'a.JPEG', type: 'image', extension: '.jpeg' },
+  { name: 'voice.mp3', type: 'audio', extension: '.mp3' },
+  { name: 'voice', type: 'audio', extension: '.m4a' },
+  { name: 'a.torrent', type: 'video', extension: '.mp4' },
+  { name: 'a.b/c', type: 'other', extension: '.bin' },
+])('the key of $name ends in $extension', async ({ name, type, extension }) => {
   vi.mocked(network.upload).mockReturnValueOnce(
     Promise.resolve({ status: 200, headers: {}, data: '' }) as network.Transfer<network.HttpReply>,
   )
+  const path = await files.save(new Blob(['data']), name)
   const key = await ossDirectUpload(path, { type, sig: { ...SIGNATURE, prefix: '' } })
   expect(key.slice(32)).toBe(extension)
 })

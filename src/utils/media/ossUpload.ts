@@ -1,5 +1,6 @@
 import type { UploadedFile } from '@/api/file'
 import type { PlatformError } from '@/platform/errors'
+import * as files from '@/platform/files'
 import * as network from '@/platform/network'
 import { logger } from '../logger'
 import { randomId } from '../randomId'
@@ -96,7 +97,7 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
   const sig = 'sig' in options ? options.sig : await getOssSignature(type)
   if (!sig) throw new Error('直传签名不可用，改用服务器中转')
 
-  const key = (sig.prefix || sig.dir || '') + randomId() + extensionOf(path, type)
+  const key = (sig.prefix || sig.dir || '') + randomId() + (await extensionOf(path, type))
   for (let attempt = 1; ; attempt++) {
     try {
       return await postToObjectStore(sig, key, path, onProgress)
@@ -115,8 +116,10 @@ export async function uploadCover(videoKey: string, path: string): Promise<void>
   await postToObjectStore(await getOssSignature('image'), coverOf(videoKey), path)
 }
 
-function extensionOf(path: string, type: string): string {
-  const [extension] = /\.[a-z\d]{1,5}$/i.exec(path.split(/[?#]/, 1)[0]!) ?? []
+/** Extension of the file's name: its path has none if it is a `blob:` URL. */
+async function extensionOf(path: string, type: string): Promise<string> {
+  const { name } = await files.info(path).catch(() => ({ name: '' })) // the upload reports a missing file
+  const [extension] = /\.[a-z\d]{1,5}$/i.exec(name) ?? []
   return extension?.toLowerCase() ?? UPLOAD_EXTENSIONS[type] ?? '.bin'
 }
 
