@@ -50,10 +50,14 @@ const TIME_FIELDS = ['createTime', 'createdAt', 'create_date', 'addtime', 'updat
 export const applicationTimeOf = (record: ApplicationRecord): number =>
   parseMoment(pickTextField(record, TIME_FIELDS)).getTime() || 0
 
-/** Application as a person ("gr") or as an enterprise ("qy"). */
-export type FormKind = 'gr' | 'qy'
+/** Application as a person ("gr"), as an enterprise ("qy") or in a role ("js"). */
+export type FormKind = 'gr' | 'qy' | 'js'
 
-const KIND_NAMES = { gr: /^(gr|1|person|gr_.*)$|个人/s, qy: /^(qy|2|company|qy_.*)$|企业/s }
+const KIND_NAMES = {
+  gr: /^(gr|1|person|gr_.*)$|个人/s,
+  qy: /^(qy|2|company|qy_.*)$|企业/s,
+  js: /^(js|3|role|js_.*)$|角色/s,
+}
 
 /** The latest application of this kind. If no record has a kind, all of them count. */
 export function pickLatestApplication(list: unknown, kind: FormKind): ApplicationRecord | undefined {
@@ -91,6 +95,13 @@ const REASON_FIELDS = [
 ]
 
 export const rejectReasonOf = (record: ApplicationRecord): string => pickTextField(record, REASON_FIELDS)
+
+/** Banner above the form of a rejected application. */
+export const rejectionNotice = (reason: string) => ({
+  banner: '审核未通过',
+  bannerNote: reason || '请核对下列信息后重新提交认证',
+  isAlert: true,
+})
 
 const FRONT_FIELDS = ['idcardFront', 'idcardFrontImg', 'frontImg']
 const BACK_FIELDS = ['idcardBack', 'idcardBackImg', 'backImg']

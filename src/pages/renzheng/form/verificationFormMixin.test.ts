@@ -6,6 +6,8 @@ import { setToken, setUserInfo } from '@/utils/login/session'
 import { choosePicture } from '@/utils/media/uploadPictures'
 import { privacy } from '@/utils/privacy'
 import PersonPage from '../geren2.vue'
+import RoleChoicePage from '../juese1.vue'
+import RolePage from '../juese2.vue'
 import { uploadDocument } from './documentPhotos'
 
 vi.mock('@/utils/media/uploadPictures')
@@ -76,4 +78,18 @@ test('an upload that was interrupted when the app closed is resumed', async () =
   form.resumeUploads()
   await vi.waitFor(() => expect(form.form.idcardFront.src).toBe('1.jpg'))
   expect(form.form.idcardBack.path).toBe('')
+})
+
+test('a rejected role application shows the reason, and both of its pages keep what was entered', async () => {
+  fakeServer(({ path }) => {
+    if (path.endsWith('status')) return ok({ renzhengGr: 2, renzhengJs: 3 })
+    if (path.endsWith('list'))
+      return ok([{ id: 6, type: 'js', reason: '缺少证明', roleType: 4, remark: '讲师' }])
+    return ok({ fanCount: 120 })
+  })
+  const [choice, form] = [shallowMount(RoleChoicePage).vm, shallowMount(RolePage).vm]
+  await Promise.all([choice.loadRejectedRole(), form.checkConditions()])
+  expect([choice.selectedRole, form.form.remark]).toEqual([4, '讲师'])
+  for (const page of [choice, form])
+    expect(page.notice).toMatchObject({ banner: '审核未通过', bannerNote: '缺少证明' })
 })

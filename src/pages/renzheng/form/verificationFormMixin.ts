@@ -16,7 +16,7 @@ import { verificationStatusMixin } from '../status/verificationStatusMixin'
 import { OVERVIEW_PAGE, blocksApplication } from '../status/kinds'
 import { type DocumentPhoto, noPhoto, uploadDocument } from './documentPhotos'
 import { lastApplication } from './lastApplication'
-import { type ApplicationRecord, type FormKind, rejectReasonOf } from './records'
+import { type ApplicationRecord, type FormKind, rejectionNotice, rejectReasonOf } from './records'
 
 type Form = Record<string, string | DocumentPhoto>
 
@@ -71,8 +71,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       notice(): { banner?: string; bannerNote?: string; isAlert?: boolean } {
         if (this.renzhengStatus !== VERIFICATION.rejected)
           return { banner: spec.blockedStatuses[this.renzhengStatus]?.banner }
-        const bannerNote = this.rejectReason || '请核对下列信息后重新提交认证'
-        return { banner: '审核未通过', bannerNote, isAlert: true }
+        return rejectionNotice(this.rejectReason)
       },
 
       btnText(): string {
