@@ -1,6 +1,7 @@
 /** Headings of system and activity notices. */
 export type NoticeTitle =
   | '名片交换'
+  | '群聊通知'
   | '订单通知'
   | '预订通知'
   | '报名通知'

@@ -380,6 +380,8 @@ test('when the owner leaves, an administrator becomes the owner; a private chat 
     { userId: admin.id, role: 0 },
     { userId: member.id, role: 2 },
   ])
+  const [notice] = (await admin.get('/open/message/system')).data
+  expect(notice.content).toBe('原群主已离开，你已成为“早餐会”的群主')
   const { data } = await owner.post('/open/chat/private', { targetUserId: admin.id })
   expect((await owner.post('/open/chat/quit', { groupId: data.sessionId })).code).toBe(404)
 })

@@ -79,8 +79,7 @@ test('only friends can be added to a new group', async () => {
   addMark(context, me.id, 'follow', friend.id)
   addMark(context, friend.id, 'follow', me.id)
   addMark(context, me.id, 'follow', stranger.id)
-  const create = (memberIds: string) =>
-    me.post('/open/chat/group', { name: '群聊(2人)', memberIds, isPublic: 0 })
+  const create = (memberIds: string) => me.post('/open/chat/group', { name: '群聊', memberIds, isPublic: 0 })
 
   const { data } = await create(`${friend.id},${stranger.id}`)
   expect(await sessions(friend)).toMatchObject([{ ...data, memberCount: 2, msg: '安娜创建了群聊' }])

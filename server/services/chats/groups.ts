@@ -1,10 +1,12 @@
-import { GROUP_ROLE, MESSAGE } from '#shared/messages'
+import { GROUP_ROLE, MESSAGE, NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { friendsAmong } from '../accounts/people'
 import { DELETED_NAME, findUser } from '../accounts/users'
 import { type ChatRow, GROUP_GONE, isMember, memberIds, ownChat } from './chats'
+import { addNotice, type NewNotice } from '../notices'
+import { named } from '../noticeTexts'
 import { groupPicture } from './groupPicture'
 import { followsOwner, isInvited, isOrganiser, requireJoinRight } from './groupRights'
 
@@ -158,7 +160,8 @@ function takeOverGroup({ db, now }: Context, userId: number, { id, closed_at }: 
  * Ends a membership. If the owner leaves, the administrator who joined first takes over, or else the member
  * who joined first. If nobody is left, the group is closed.
  */
-export function endMembership({ db, now }: Context, userId: number, chatId: number): void {
+export function endMembership(context: Context, userId: number, chatId: number): void {
+  const { db, now } = context
   db.transaction(() => {
     db.run(
       `UPDATE members SET left_at = ?, role = ${GROUP_ROLE.member}
@@ -167,9 +170,10 @@ export function endMembership({ db, now }: Context, userId: number, chatId: numb
       chatId,
       userId,
     )
-    if (db.value('SELECT owner_id FROM chats WHERE id = ?', chatId) !== userId) return
+    const { name, owner_id } = db.get<ChatRow>('SELECT * FROM chats WHERE id = ?', chatId)!
+    if (owner_id !== userId) return
 
-    const newOwner = db.value(
+    const newOwner = db.value<number>(
       'SELECT user_id FROM members WHERE chat_id = ? AND left_at IS NULL ORDER BY role, joined_at, user_id',
       chatId,
     )
@@ -181,6 +185,14 @@ export function endMembership({ db, now }: Context, userId: number, chatId: numb
         chatId,
         newOwner,
       )
+      const notice: NewNotice = {
+        user_id: newOwner,
+        type: NOTICE.system,
+        title: '群聊通知',
+        content: `原群主已离开，你已成为${named(name ?? '群聊')}的群主`,
+        link: `/pages/messages/group_chat?sessionId=${chatId}`,
+      }
+      addNotice(context, notice, { isEssential: true })
     } else {
       db.run('UPDATE chats SET closed_at = ? WHERE id = ?', now(), chatId)
     }
