@@ -1,8 +1,15 @@
 /** Unicode normalization for searches: full-width characters, such as "（ＣＩＥ）", become the usual ones. */
 export const normalizeWidth = (text: string): string => text.normalize('NFKC')
 
-/** The words between the blanks of a search. */
-export const wordsIn = (keyword: string): string[] => normalizeWidth(keyword).split(/\s+/).filter(Boolean)
+/** Maximum number of words in a search, and of characters that they are taken from: each one costs the server time. */
+const MAX_WORDS = 10
+const MAX_CHARS = 50
+
+/** The different words of a search. Limited after the normalization, which turns "ﷺ" into four words. */
+export const wordsIn = (keyword: string): string[] => {
+  const words = normalizeWidth(keyword).trim().slice(0, MAX_CHARS).split(/\s+/)
+  return [...new Set(words)].filter(Boolean).slice(0, MAX_WORDS)
+}
 
 /** Text as searches compare it: without regard to case and character width. */
 export const foldText = (text: string): string => normalizeWidth(text).toLowerCase()

@@ -273,6 +273,28 @@ test('a long keyword finds the text that begins with it, using search phrases of
   expect(lengths.length).toBeGreaterThan(0)
 })
 
+const LETTERS = Array.from('天地玄黄宇宙洪荒日月盈昃辰宿列张寒来暑往秋收冬藏')
+
+test.each([
+  { keyword: LETTERS.join(' '), kind: 'many words' },
+  { keyword: LETTERS.join('、'), kind: 'a list, which is split at its punctuation' },
+  { keyword: '\ufdfa'.repeat(50), kind: 'a ligature of four words, fifty times' },
+])('the database looks for at most ten words of a search: $kind', async ({ keyword }) => {
+  const { context, user } = await startServer()
+  const [me, peer] = [user(), user()]
+  const { sessionId } = (await me.post('/open/chat/private', { targetUserId: peer.id })).data
+  const querySpies = (['all', 'column', 'value'] as const).map((name) => vi.spyOn(context.db, name))
+
+  await me.get('/open/api/search', { keyword })
+  await me.get('/open/chat/messages/search', { keyword, sessionId })
+  await me.get('/open/chat/messages/searchAll', { keyword })
+  const phrases = querySpies.flatMap(({ mock }) =>
+    mock.calls.flatMap(([, values]) => (values as { phrase?: string } | undefined)?.phrase ?? []),
+  )
+  expect(phrases.some((phrase) => phrase.includes(`"${sessionId}:`))).toBe(true)
+  expect(Math.max(...phrases.map((phrase) => phrase.split(' AND ').length))).toBeLessThanOrEqual(10)
+})
+
 test('a disliked post can still be found, but not one by a blocked user', async () => {
   const { context, user } = await startServer()
   const [me, author, blocked] = [user(), user(), user()]

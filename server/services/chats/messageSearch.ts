@@ -26,9 +26,9 @@ interface FoundRow {
 /** Full-text search in one chat, newest messages first. `total` counts all of them. */
 export function searchChat(context: Context, me: number, chatId: number, keyword: string, paging: Paging) {
   ownChat(context, me, chatId)
-  const search = searchIn([chatId], keyword)
-  const total = search ? context.db.value(`SELECT count(*) ${FOUND}`, { me, ...search })! : 0
-  const found = findMessages(context, me, search, paging.size, paging.offset)
+  const phrase = phraseFor([chatId], keyword)
+  const total = phrase ? context.db.value(`SELECT count(*) ${FOUND}`, { me, phrase })! : 0
+  const found = findMessages(context, me, phrase, paging.size, paging.offset)
   const list = fitReplySize(found.map((row) => foundItem(row, keyword)))
   return { ...pageWithTotal(list, total, paging), total }
 }
@@ -40,7 +40,7 @@ export function searchChats(context: Context, me: number, keyword: string, pagin
      WHERE m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
     me,
   )
-  const rows = findMessages(context, me, searchIn(chatIds, keyword), paging.size + 1, paging.offset)
+  const rows = findMessages(context, me, phraseFor(chatIds, keyword), paging.size + 1, paging.offset)
   return pageWithMore(
     rows.map((row) => ({
       ...foundItem(row, keyword),
@@ -54,35 +54,27 @@ export function searchChats(context: Context, me: number, keyword: string, pagin
   )
 }
 
-/** Parameters of the query `FOUND`. */
-interface MessageQuery {
-  /** FTS5 query for the longest word in each chat. */
-  phrase: string
-  /** The other words, as JSON. They are looked up in the messages found: another phrase for each chat takes longer. */
-  others: string
+/** FTS5 query for messages with every word of `keyword`, or undefined if there can't be any. */
+function phraseFor(chatIds: number[], keyword: string): string | undefined {
+  const words = wordsIn(keyword)
+  if (!words.length) return undefined
+  const inChat = (id: number) => `(${words.map((word) => bigramPhrase(word, `${id}:`)).join(' AND ')})`
+  return chatIds.map(inChat).join(' OR ') || undefined
 }
 
-function searchIn(chatIds: number[], keyword: string): MessageQuery | undefined {
-  const [longest, ...others] = wordsIn(keyword).sort((one, other) => other.length - one.length)
-  if (!longest || !chatIds.length) return undefined
-  const phrase = chatIds.map((id) => bigramPhrase(longest, `${id}:`)).join(' OR ')
-  return { phrase, others: JSON.stringify(others) }
-}
-
-/** Messages "x" with all words that the member "m" can see. */
+/** Messages "x" that match, and that the member "m" can see. */
 const FOUND = `FROM message_words w CROSS JOIN messages x ON x.id = w.rowid
   JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :me
-  WHERE message_words MATCH :phrase AND ${MESSAGE_VISIBLE}
-    AND NOT EXISTS(SELECT 1 FROM json_each(:others) WHERE NOT instr(folded(x.content), folded(value)))`
+  WHERE message_words MATCH :phrase AND ${MESSAGE_VISIBLE}`
 
 const findMessages = (
   { db }: Context,
   me: number,
-  search: MessageQuery | undefined,
+  phrase: string | undefined,
   size: number,
   offset: number,
 ): FoundRow[] =>
-  search
+  phrase
     ? db.all<FoundRow>(
         `SELECT x.id, x.chat_id, c.kind, c.name, s.nickname AS sender, x.content, x.created_at,
            p.user_id AS peer_id, u.nickname AS peer_name
@@ -92,7 +84,7 @@ const findMessages = (
          LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
          LEFT JOIN users u ON u.id = p.user_id
          ORDER BY x.id DESC`,
-        { me, ...search, size, offset },
+        { me, phrase, size, offset },
       )
     : []
 

@@ -87,7 +87,7 @@ export const hasPublicResults = (context: Context, keyword: string): boolean =>
 function searchesFor(context: Context, keyword: string): string[][] {
   const words = wordsIn(keyword)
   if (!words.length) return []
-  const parts = words.flatMap((word) => splitAtKnownWords(context, word))
+  const parts = wordsIn(words.flatMap((word) => splitAtKnownWords(context, word)).join(' '))
   return parts.length && parts.join() !== words.join() ? [words, parts] : [words]
 }
 
