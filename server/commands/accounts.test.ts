@@ -23,8 +23,14 @@ test('the operator gives a stolen account back: nobody stays signed in, and the 
   const [unused, used] = [user({ phone: OWN }), user({ phone: TAKEN })]
   addMark(context, unused.id, 'follow', used.id)
   addContent(context, { kind: KIND.question, user_id: used.id })
-  const phone = (number: string) => accounts.phone.run(commandContext(context), [String(stolen.id), number])
+  const phone = (number: string, confirm = () => {}) =>
+    accounts.phone.run({ ...commandContext(context), confirm }, [String(stolen.id), number])
 
+  const refuse = () => {
+    throw new Error('refused')
+  }
+  await expect(phone(OWN, refuse)).rejects.toThrow('refused')
+  expect((await stolen.get('/open/mine/userinfo')).code).toBe(0)
   await expect(phone(TAKEN)).rejects.toThrow(`user ${used.id} has the number`)
   expect(await phone(OWN)).toContain(`becomes ${OWN}, whose unused account ${unused.id} is deleted`)
   expect([

@@ -18,7 +18,8 @@ test('an announcement reaches every user once, also without system notices, with
   ])
   const late = user()
   expect(await announce('隐私政策已更新')).toBe('to 1 users: 隐私政策已更新') // repeated after an interruption
-  expect((await late.get('/open/message/system')).data).toHaveLength(1)
+  expect(await announce('服务条款已更新')).toBe('to 3 users: 服务条款已更新')
+  for (const { get } of [quiet, late]) expect((await get('/open/message/system')).data).toHaveLength(2)
   clock.now += 2 * DAY_MS
   expect(await announce('隐私政策已更新')).toBe('to 3 users: 隐私政策已更新')
   for (const args of [[], [' '], ['长'.repeat(1001)]])

@@ -154,6 +154,13 @@ test('only a new match tells a distance, so that requests from other places late
   const [me, other] = [user(AT_FAIR), user(AT_FAIR)]
   expect((await me.get(LIST_PATH)).data).toMatchObject([{ userId: other.id, distance: '附近' }])
   expect((await me.get('/open/mine/card/match', { userId: other.id })).data.distance).toBe('')
+
+  const card = { range: '全场范围' }
+  const [nowhere, anywhere] = [user({ seen_at: 1, card }), user({ ...AT_FAIR, card })]
+  const distances = async ({ get }: TestUser) =>
+    (await get(LIST_PATH, { count: 20 })).data.map(({ distance }: Row) => distance).sort()
+  expect(await distances(nowhere)).toEqual(['', '', ''])
+  expect(await distances(anywhere)).toEqual(['', '2km内', '2km内'])
 })
 
 test('a position older than a day is ignored', async () => {

@@ -64,7 +64,9 @@ test('following notifies the other user, updates both lists and counts new posts
   const [anna, ben] = [user({ nickname: 'Anna' }), user({ nickname: 'Ben', city: '上海', hidden: ['city'] })]
   const add = async (usero: number) => (await anna.post('/open/interaction/follow/add', { usero })).msg
 
-  addMark(context, user().id, 'follow', anna.id)
+  const other = user()
+  addMark(context, other.id, 'follow', anna.id)
+  addMark(context, ben.id, 'follow', other.id)
   expect([await add(ben.id), await add(ben.id), await add(anna.id)]).toEqual(['', '已关注', '不能关注自己'])
   expect((await ben.get('/open/message/unread')).data.follow).toBe(1)
   expect((await anna.get('/open/user/following')).data.list).toEqual([

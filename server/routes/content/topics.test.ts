@@ -63,6 +63,7 @@ test('a topic shows pictures of its public posts, first one of each post', async
     add('/static/a;/static/b', 2),
     add('/static/c', 1),
     add('/static/secret', 0, { power: 2 }),
+    add('/static/draft', 0, { status: 0 }),
   ])
   const [topic] = (await guest.get('/open/home/huati/top')).data
   expect(topic.thumbs).toEqual(['/static/c', '/static/a', '/static/b'])
