@@ -37,7 +37,9 @@ function writeAddress(link: HTMLAnchorElement): void {
   const text = link.textContent.trim()
   if (!text || !/^https?:/i.test(address)) return
 
-  const host = address.replace(/^https?:\/\/(?:www\.)?/i, '')
-  const isAddress = /^(?:https?:|www\.)/i.test(text) || host.startsWith(text)
-  link.textContent = isAddress ? address : `${text} ${address} `
+  const withoutScheme = address.replace(/^https?:\/\/(?:www\.)?/i, '')
+  const isAddress =
+    /^(?:https?:|www\.)\S*$/i.test(text) || (text.includes('.') && withoutScheme.startsWith(text))
+  if (isAddress) link.textContent = address
+  else link.append(` ${address} `)
 }
