@@ -28,6 +28,7 @@ test('fills empty fields from the text', () => {
         { id: 6, name: '家具' },
       ],
     },
+    warnings: [],
   })
 })
 
@@ -41,4 +42,13 @@ test('keeps the coordinates of the same venue and the city of the same country w
   const place = { name: '东岸会展中心', address: '上海崧泽大道333号', lat: 31.19, lng: 121.3 }
   const region = [asia, china, { id: 3, name: '上海市' }]
   expect(fill({ place, region }, true).changes).toMatchObject({ place, region })
+})
+
+test('warns about all fields that it has filled in, and about no others', () => {
+  const found = parseExhibitionText('2026年10月8日，家具展开幕。预计观众10万人次，展商800家')
+  const warningsWith = (filledIn: Partial<ExhibitionForm>): string[] =>
+    autoFillChanges(found, { ...emptyExhibition(), ...filledIn }, trees, false).warnings
+  const ofVisitors = '观众人数来自「预计 / 上届」表述，请核对'
+  expect(warningsWith({})).toEqual([ofVisitors, '只识别到单个日期，结束日已按同一天填，请核对'])
+  expect(warningsWith({ startDate: '2026-10-08' })).toEqual([ofVisitors])
 })

@@ -1,7 +1,7 @@
 import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import type { ExhibitionForm } from './exhibitionForm'
-import type { ExhibitionAutoFill } from './text/parseExhibitionText'
+import type { AutoFillWarning, ExhibitionAutoFill } from './text/parseExhibitionText'
 
 /** Labels of the fields that a text can fill, in display order. */
 export const AUTO_FILL_FIELD_LABELS = {
@@ -33,16 +33,18 @@ export interface AutoFillResult {
   /** The filled fields, including those whose value stays the same. */
   keys: AutoFillKey[]
   changes: Partial<ExhibitionForm>
+  /** What the user should check. Fields that the user has filled in have no warnings. */
+  warnings: string[]
 }
 
 /** Returns the changes that a text makes to a form. Only a `forced` run replaces the user's input. */
 export function autoFillChanges(
-  { fields, hints }: ExhibitionAutoFill,
+  { fields, hints, warnings }: ExhibitionAutoFill,
   form: ExhibitionForm,
   trees: ChoiceTrees,
   forced: boolean,
 ): AutoFillResult {
-  const filled: AutoFillResult = { keys: [], changes: {} }
+  const filled: AutoFillResult = { keys: [], changes: {}, warnings: [] }
   const fill = (key: AutoFillKey, current: string, changes: Partial<ExhibitionForm> | undefined): void => {
     if (!changes || (current.trim() && !forced)) return
     filled.keys.push(key)
@@ -62,6 +64,8 @@ export function autoFillChanges(
     else if (key === 'typecode1') fill(key, idIn(form.category), category && { category })
     else fill(key, textOf(form, key), changesFor(form, key, fields[key]?.value))
   }
+  const isShown = ({ field }: AutoFillWarning): boolean => !fields[field] || filled.keys.includes(field)
+  filled.warnings = warnings.filter(isShown).map(({ text }) => text)
   return filled
 }
 

@@ -6,6 +6,7 @@ const now = new Date(2025, 5, 1)
 const YEAR = '展会时间没写年份，已按最近一届补全，请核对'
 const END_DATE = '只识别到单个日期，结束日已按同一天填，请核对'
 const END_YEAR = '结束日期跨年，已按次年补全，请核对'
+const SEVERAL = '文中出现多个展会时间，请核对'
 
 interface Announcement {
   text: string
@@ -33,6 +34,24 @@ const ANNOUNCEMENTS: Announcement[] = [
   { text: '30 March - 2 April 2027', showtime: '2027-03-30 至 2027-04-02', warnings: [] },
   { text: '28 Dec 2026 – 3 Jan 2027', showtime: '2026-12-28 至 2027-01-03', warnings: [] },
 
+  { text: '28 Dec – 3 Jan 2027', showtime: '2026-12-28 至 2027-01-03', warnings: [] },
+  { text: 'Gem Fair\n24.06.2027 – 27.06.2027', showtime: '2027-06-24 至 2027-06-27' },
+  { text: 'The show runs from September 21st to Thursday, 23rd, 2027', showtime: '2027-09-21 至 2027-09-23' },
+  { text: '展会日期：2027年3月10、11、12日', showtime: '2027-03-10 至 2027-03-12', warnings: [] },
+  { text: '农产品展销会\n9月23日（秋分）至25日', showtime: '2025-09-23 至 2025-09-25', warnings: [YEAR] },
+  { text: '机床展将于明年5月12日至15日举办', showtime: '2026-05-12 至 2026-05-15', warnings: [] },
+  { text: '开始时间：2027-05-12\n结束时间：2027-05-15', showtime: '2027-05-12 至 2027-05-15', warnings: [] },
+  {
+    text: '2027苗木展\n3月19日（周五）9:00—17:00\n3月20日（周六）9:00—17:00\n3月21日（周日）9:00—14:00',
+    showtime: '2027-03-19 至 2027-03-21',
+    warnings: [],
+  },
+  {
+    text: '滨海车展5月1日盛大开幕\n5月1日-4日 滨海会展中心',
+    showtime: '2026-05-01 至 2026-05-04',
+    warnings: [YEAR],
+  },
+  { text: '特装展位层高5.5-8.5米，主通道宽3.5-4.5米' },
   // days of building up and taking down
   {
     text: '一、布展时间：2025年9月7日-9日\n二、展览时间：2025年9月10日-13日\n三、撤展时间：2025年9月13日-14日',
@@ -75,6 +94,11 @@ const ANNOUNCEMENTS: Announcement[] = [
   { text: 'Harbour Boat Show\nMove-in: 27-29 March 2027\nShow dates to be announced' },
   { text: 'Build-up: March 7-8, 2027\nExhibition: March 9-11, 2027', showtime: '2027-03-09 至 2027-03-11' },
 
+  {
+    text: '展会时间：2027年4月9日-11日（布展：4月7日-8日）',
+    showtime: '2027-04-09 至 2027-04-11',
+    warnings: [],
+  },
   // the same words about something else
   {
     text: '2027渤海渔业展参展商报到须知\n2027年5月20日-22日 渤海国际会展中心',
@@ -100,6 +124,9 @@ const ANNOUNCEMENTS: Announcement[] = [
   { text: '2027年4月9日-11日，免费班车接送，凭证件报到入场', showtime: '2027-04-09 至 2027-04-11' },
   { text: '时间：2025年5月10日-12日，场地调整为2号馆', showtime: '2025-05-10 至 2025-05-12' },
 
+  { text: '时间：2027年4月9日-11日 9:00-17:00（16:30停止入场）', showtime: '2027-04-09 至 2027-04-11' },
+  { text: '2027武汉茶博会，4月9日-11日免费入场', showtime: '2027-04-09 至 2027-04-11' },
+  { text: '创办于2003年的宁波文具展将于2027年4月9日-11日举办', showtime: '2027-04-09 至 2027-04-11' },
   // postponed
   {
     text: '原定于2025年5月10日-12日举办的展会，延期至2025年9月10日-12日举办',
@@ -133,6 +160,27 @@ const ANNOUNCEMENTS: Announcement[] = [
     showtime: '2027-05-11 至 2027-05-14',
   },
 
+  {
+    text: '展会时间：2027年4月9日-11日\n好消息！早鸟优惠延期至2027年1月31日\n同期采购对接会调整至4月12日-13日',
+    showtime: '2027-04-09 至 2027-04-11',
+    warnings: [],
+  },
+  { text: '宁波文具展4月9日至11日举办，展期延长至4月12日', showtime: '2026-04-09 至 2026-04-12' },
+  {
+    text: 'The Grinding Show has been moved from 27–29 October to 3–5 November 2027.',
+    showtime: '2027-11-03 至 2027-11-05',
+  },
+  // several exhibitions, or other events
+  {
+    text: '茶业巡回展\n第1站 杭州 2027年3月11日-13日\n第2站 长沙 2027年5月14日-16日',
+    showtime: '2027-03-11 至 2027-03-13',
+    warnings: [SEVERAL],
+  },
+  { text: '观展团\n团期：2027年5月8日-15日\n展期：2027年5月10日-13日', showtime: '2027-05-10 至 2027-05-13' },
+  {
+    text: '第五届智慧农业论坛将于2027年4月7日-8日召开，农机展4月9日-11日举行',
+    showtime: '2027-04-09 至 2027-04-11',
+  },
   // earlier editions, deadlines and the dates of the text itself
   {
     text: '2027华中宠物用品展\n上届回顾\n上届展会2025年3月10日-12日举行，专业观众5.2万人次\n参展企业600家\n本届安排\n2027年4月9日-11日 湖滨会展中心',
@@ -167,6 +215,15 @@ const ANNOUNCEMENTS: Announcement[] = [
   },
   { text: '各有关单位：\n定于2027年5月举办渤海渔业展，具体时间另行通知。\n渤海渔业协会\n2026年12月1日' },
 
+  { text: '2027年度展会展位预售，2027年1月1日至1月31日签约享9折优惠' },
+  {
+    text: '即日起至2027年4月20日，登录官网可预登记。2027环保展4月27日至29日与您相约',
+    showtime: '2027-04-27 至 2027-04-29',
+  },
+  {
+    text: '本届展会筹备工作自2027年1月启动，将于12月9日-12日在揭阳举办',
+    showtime: '2027-12-09 至 2027-12-12',
+  },
   // running text and headings
   {
     text: '展会时间：2027年05月11日 09:00 至 2027年05月14日 17:00',
@@ -194,5 +251,5 @@ const ANNOUNCEMENTS: Announcement[] = [
 test.each(ANNOUNCEMENTS)('finds the dates $showtime in "$text"', ({ text, showtime, warnings }) => {
   const result = parseExhibitionText(text, { now })
   expect(result.fields.showtime?.value).toBe(showtime)
-  if (warnings) expect(result.warnings).toEqual(warnings)
+  if (warnings) expect(result.warnings.map(({ text }) => text)).toEqual(warnings)
 })

@@ -11,7 +11,7 @@ function read(text: string) {
     ...Object.fromEntries(values),
     regions: hints.regions.map(({ name }) => name),
     categories: hints.categories,
-    warnings,
+    warnings: warnings.map(({ text }) => text),
   }
 }
 
@@ -165,6 +165,12 @@ test.each([
   { text: '1500家中外企业参展', key: 'partner', value: '1500' },
   { text: '汇聚来自20个国家和地区1500家企业', key: 'partner', value: '1500' },
   { text: '参展商：20个国家和地区1500家企业', key: 'partner', value: '1500' },
+  { text: '各参展企业：2027西部农机展将在西安举行', key: 'partner' },
+  { text: '2027渔业展\n观众入场时间：9:00', key: 'listener' },
+  { text: '专业观众：5月20日起登记', key: 'listener' },
+  { text: '1'.repeat(100_000), key: 'partner' }, // takes a minute if a pattern backtracks
+  { text: '【展会名称】2027贵阳辣椒博览会', key: 'title', value: '2027贵阳辣椒博览会' },
+  { text: '【邀请函】2027贵阳辣椒博览会', key: 'title', value: '2027贵阳辣椒博览会' },
   { text: '一年两届，每年一届', key: 'period', value: 'two' },
   { text: '每两年一届', key: 'period', value: 'one_two' },
   { text: ' \u200b\n', key: 'title' },

@@ -1,7 +1,7 @@
-import { type DateRange, type Guess, headlineYear, readDateRange } from './dateRange'
+import type { Doubt } from './dates'
 import { categoryHints, type RegionHint, regionHints } from './hints'
 import { readAmount, readEdition } from './numbers'
-import { withoutOtherDays } from './otherDays'
+import { showtimeIn } from './showtime'
 import {
   EXHIBITION_LABEL_SYNONYMS,
   EXHIBITION_PERIOD_PATTERNS,
@@ -16,11 +16,11 @@ export interface AutoFillField {
   source: string
   /** From 0 to 1. */
   confidence: number
-  /** Parts of the date range that the text lacks. */
-  guessed?: Guess[]
+  /** What the user should check about the dates. */
+  guessed?: Doubt[]
 }
 
-type FieldKey =
+export type FieldKey =
   | 'title'
   | 'title2'
   | 'showtime'
@@ -32,11 +32,16 @@ type FieldKey =
   | 'listener'
   | 'partner'
 
+/** Something that the user should check. */
+export interface AutoFillWarning {
+  field: FieldKey
+  text: string
+}
+
 export interface ExhibitionAutoFill {
   fields: Partial<Record<FieldKey, AutoFillField>>
   hints: { regions: RegionHint[]; categories: string[] }
-  /** Messages about values that the user should check. */
-  warnings: string[]
+  warnings: AutoFillWarning[]
 }
 
 interface Entry {
@@ -45,6 +50,8 @@ interface Entry {
   /** The line below `line`. */
   next: string
 }
+
+type Warn = (text: string) => void
 
 const AMOUNT_CAP = 1_000_000
 const MAX_SOURCE_CHARS = 80
@@ -56,10 +63,11 @@ const NUMBER = '\\d[\\d,.]{0,15}'
 const FILLER = '[^\\d%,;。、\\n]'
 const ESTIMATE = /预计|上届|往届|去年|上一届/
 
-const GUESS_WARNINGS: Record<Guess, string> = {
+const SHOWTIME_WARNINGS: Record<Doubt, string> = {
   year: '展会时间没写年份，已按最近一届补全，请核对',
   endDate: '只识别到单个日期，结束日已按同一天填，请核对',
   endYear: '结束日期跨年，已按次年补全，请核对',
+  several: '文中出现多个展会时间，请核对',
 }
 
 /**
@@ -72,28 +80,31 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
   const lines = linesOf(text)
   const entries = labelledLines(lines)
   const head = lines.slice(0, HEAD_LINES)
-  const ownDays = withoutOtherDays(text, now)
-  const dayLines = linesOf(ownDays)
-  const headline = headlineYear(ownDays, dayLines.slice(0, HEAD_LINES).join('\n'))
-  const readRange = (part: string): DateRange | undefined => readDateRange(part, { headline, now })
-  const warnings: string[] = []
+  const showtime = showtimeIn(text, now)
+  const warnings: AutoFillWarning[] = []
+  const warnAbout =
+    (field: FieldKey): Warn =>
+    (text) =>
+      warnings.push({ field, text })
 
   const found: ExhibitionAutoFill['fields'] = {
     title: titleIn(entries.title, head),
     title2: englishTitleIn(entries.title2, text),
-    showtime: timeIn(labelledLines(dayLines).time, ownDays, readRange),
+    showtime: showtime && {
+      ...fieldOf(showtime.days, showtime.confidence, showtime.source)!,
+      guessed: showtime.doubts,
+    },
     addr: placeIn(entries, text),
     zhubancompany: organiserIn(entries.zhubancompany, text),
     period: periodIn(entries.period, text),
     jijie: editionIn(entries.jijie, text),
-    showarea: areaIn(entries.showarea, text, warnings),
-    listener: countIn(VISITORS, entries.listener, text, warnings),
-    partner: countIn(EXHIBITORS, entries.partner, text, warnings),
+    showarea: areaIn(entries.showarea, text, warnAbout('showarea')),
+    listener: countIn(VISITORS, entries.listener, text, warnAbout('listener')),
+    partner: countIn(EXHIBITORS, entries.partner, text, warnAbout('partner')),
   }
-  for (const guess of ['year', 'endDate', 'endYear'] as const)
-    if (found.showtime?.guessed?.includes(guess)) warnings.push(GUESS_WARNINGS[guess])
+  for (const doubt of showtime?.doubts ?? []) warnAbout('showtime')(SHOWTIME_WARNINGS[doubt])
   const areas = entries.showarea.map(({ value }) => readAmount(withoutAreaUnit(value))).filter(Boolean)
-  if (new Set(areas).size > 1) warnings.push('文中出现多个展览面积，已取第一个表头值，请核对')
+  if (new Set(areas).size > 1) warnAbout('showarea')('文中出现多个展览面积，已取第一个表头值，请核对')
 
   const fields = Object.fromEntries(Object.entries(found).filter(([, field]) => field))
   const places = [found.title?.value, found.addr?.value].filter(Boolean).join('\n')
@@ -119,7 +130,7 @@ const linesOf = (text: string): string[] => text.split('\n').flatMap((line) => l
 const LABEL_KEYS = Object.keys(EXHIBITION_LABEL_SYNONYMS) as LabelKey[]
 /** "2. ", "二、" or "(二)" */
 const ITEM_NUMBER = '(?:\\(?(?:\\d+|[一二三四五六七八九十]{1,3})[.、)] *)?'
-const LABELLED = new RegExp(`^${ITEM_NUMBER}[【[]?([^:]{2,14})[】\\]]?\\s*:\\s*(.+)$`)
+const LABELLED = new RegExp(`^${ITEM_NUMBER}[【[]?([^:】\\]]{2,14})(?:[】\\]]\\s*:?|:)\\s*(.+)$`)
 /** A label alone, as a heading of the next line. */
 const HEADING = new RegExp(`^${ITEM_NUMBER}[【[]?([^:]{2,14}?)[】\\]]?\\s*:?$`)
 
@@ -155,12 +166,12 @@ function fieldOf(value: string, confidence: number, source: string): AutoFillFie
 
 const cleanTitle = (text: string): string =>
   text
-    .replace(/^[【[《"“]/, '')
+    .replace(/^【[^】]*】(?=.)|^\[[^\]]*\](?=.)|^[【[《"“]/, '') // "【邀请函】2027…"
     .replace(/["”》\]】]$/, '')
-    .replace(/[,。;:\s]+$/, '')
+    .replace(/(?<![,。;:\s])[,。;:\s]+$/, '')
     .trim()
 
-const cleanValue = (text: string): string => text.replace(/^[\s:]+|[\s。;,]+$/g, '').trim()
+const cleanValue = (text: string): string => text.replace(/^[\s:]+|(?<![\s。;,])[\s。;,]+$/g, '').trim()
 
 /** Returns the first entry whose cleaned value has a valid length. */
 function entryField(
@@ -211,52 +222,6 @@ function englishTitleIn(entries: Entry[], text: string): AutoFillField | undefin
   return undefined
 }
 
-const EVENT_VERB = /举办|举行|召开|开幕|开展|展出/g
-/** "将于5月20日": more certain than other dates, such as that of a press conference. */
-const ANNOUNCED =
-  /(?<!(?:论坛|会议|峰会|仪式|大赛|活动|发布会)[^,;。\n]{0,12})(?:将|拟|(?<!原)定)[于在][^,;。\n]{4,200}/g
-const MAX_DATE_CHARS = 30
-const UNFINISHED_DATE = /[年月./\-~〜—–―至到]$/
-
-function timeIn(
-  entries: Entry[],
-  text: string,
-  readRange: (text: string) => DateRange | undefined,
-): AutoFillField | undefined {
-  const timeField = (
-    range: DateRange | undefined,
-    confidence: number,
-    source = range?.source,
-  ): AutoFillField | undefined =>
-    range && { ...fieldOf(range.text, confidence, source!)!, guessed: range.guessed }
-
-  for (const { value, line, next } of entries) {
-    const whole = next && UNFINISHED_DATE.test(value) ? readRange(`${value} ${next}`) : undefined
-    const field = timeField(whole ?? readRange(value), 0.92, line)
-    if (field) return field
-  }
-  for (const [clause] of text.matchAll(ANNOUNCED)) {
-    const field = timeField(readRange(clause), 0.75)
-    if (field) return field
-  }
-  for (const { index } of text.matchAll(EVENT_VERB)) {
-    const field = timeField(readRange(textAround(text, index)), 0.75)
-    if (field) return field
-  }
-  return timeField(readRange(text), 0.6)
-}
-
-/** The text around an event verb. A date at its edges is complete. */
-function textAround(text: string, index: number): string {
-  const start = Math.max(0, index - 60)
-  const end = index + 40
-  const textBefore = text.slice(Math.max(0, start - MAX_DATE_CHARS), start)
-  const textAfter = text.slice(end, end + MAX_DATE_CHARS)
-  const [dateBefore] = /[\d年月日号./~–—至到 -]*$/.exec(textBefore)!
-  const [dateAfter] = /^[\d年月日号./~–—至到 -]*/.exec(textAfter)!
-  return dateBefore + text.slice(start, end) + dateAfter
-}
-
 /** Finds a pattern, and returns its first group. */
 function phraseField(pattern: RegExp, text: string, confidence: number): AutoFillField | undefined {
   const [source, phrase] = pattern.exec(text) ?? []
@@ -292,16 +257,17 @@ function editionIn(entries: Entry[], text: string): AutoFillField | undefined {
   return edition ? fieldOf(String(edition), 0.8, source!) : undefined
 }
 
-/** "来自20个国家和地区": no number of companies or people. */
-const PLACES = /\d+\s*(?:多|余)?\s*个?(?:国家|地区|省|城市)(?:[和及、]地区)?/g
+/** Numbers that don't count companies or people: "20个国家和地区", "30%", "5月20日", "9:00", "2027西部", "1. ". */
+const OTHER_NUMBERS =
+  /(?<!\d)(?:\d{1,3} ?[多余]? ?个?(?:国家|地区|省|城市)(?:[和及、]地区)?|[\d.]{1,9} ?[%年月日号]|\d{1,2}:\d\d|20\d\d(?:[./-]\d{1,2}){2}|20[23]\d(?= ?(?![亿万萬余多家个名位人])\p{Script=Han})|(?<=^ ?)\d+ ?[.)](?!\d))/gmu
 
 /** Returns the first labelled amount. Amounts above `AMOUNT_CAP` are skipped with a warning. */
-function labelledAmount(entries: Entry[], name: string, warnings: string[]): AutoFillField | undefined {
+function labelledAmount(entries: Entry[], name: string, warn: Warn): AutoFillField | undefined {
   for (const { value, line } of entries) {
-    const amount = readAmount(value.replace(PLACES, ''))
+    const amount = readAmount(value.replace(OTHER_NUMBERS, ''))
     if (!amount) continue
     if (amount <= AMOUNT_CAP) return fieldOf(String(amount), 0.9, line)
-    warnings.push(`${name}识别值 ${amount} 超出上限，已跳过`)
+    warn(`${name}识别值 ${amount} 超出上限，已跳过`)
   }
   return undefined
 }
@@ -315,11 +281,11 @@ const AREA = new RegExp(
 const SIZE_PATTERN = new RegExp(`(?:规模|面积)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)\\s*${AREA_UNIT}`, 'g')
 const BUILDING = /场馆|展馆|建筑|占地|展厅/
 
-function areaIn(entries: Entry[], text: string, warnings: string[]): AutoFillField | undefined {
+function areaIn(entries: Entry[], text: string, warn: Warn): AutoFillField | undefined {
   const plain = entries.map((entry) => ({ ...entry, value: withoutAreaUnit(entry.value) }))
   const isOfBuilding = (index: number): boolean => BUILDING.test(text.slice(Math.max(0, index - 10), index))
   return (
-    labelledAmount(plain, '展览面积', warnings) ??
+    labelledAmount(plain, '展览面积', warn) ??
     amountField(text.matchAll(AREA), 0.75) ??
     amountField(
       [...text.matchAll(SIZE_PATTERN)].filter(({ index }) => !isOfBuilding(index)),
@@ -365,32 +331,17 @@ const EXHIBITORS: Counted = {
   ],
 }
 
-function countIn(
-  counted: Counted,
-  entries: Entry[],
-  text: string,
-  warnings: string[],
-): AutoFillField | undefined {
+function countIn(counted: Counted, entries: Entry[], text: string, warn: Warn): AutoFillField | undefined {
   const { name, patterns } = counted
-  const plain = text.replace(PLACES, '')
-  // Percentages, and the numbers of list items such as "1.", aren't amounts.
-  const isPercentage = ({ 0: source, index }: RegExpExecArray): boolean =>
-    /^\s*%/.test(plain.slice(index + source.length, index + source.length + 9))
-
-  const isListNumber = ({ 0: source, index }: RegExpExecArray): boolean =>
-    /^\d+ ?[.)]\D/.test(source) && /(^|\n) ?$/.test(plain.slice(Math.max(0, index - 2), index))
-
-  const labelled = labelledAmount(entries, name, warnings)
+  const plain = text.replace(OTHER_NUMBERS, '')
+  const labelled = labelledAmount(entries, name, warn)
   if (labelled) return labelled
 
   for (const pattern of patterns) {
-    const field = amountField(
-      [...plain.matchAll(pattern)].filter((found) => !isPercentage(found) && !isListNumber(found)),
-      0.65,
-    )
+    const field = amountField(plain.matchAll(pattern), 0.65)
     if (!field) continue
     if (ESTIMATE.test(clauseBefore(plain, plain.indexOf(field.source))))
-      warnings.push(`${name}来自「预计 / 上届」表述，请核对`)
+      warn(`${name}来自「预计 / 上届」表述，请核对`)
     return field
   }
   return undefined
