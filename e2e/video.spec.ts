@@ -1,10 +1,11 @@
 import { renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
-import { addMark, addUser } from '../server/db/seed/insert'
+import { addFile, addMark, addUser } from '../server/db/seed/insert'
 import { waitForFieldToSettle } from './support/keyboard'
 import { skipOnboarding } from './support/login'
 import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
+import { photo } from './support/photos'
 import { expectToast } from './support/toast'
 import { centreOf, drag, hold } from './support/touch'
 import { addVideos, expectToPlay, openVideo, playingPositions, title } from './support/videos'
@@ -48,6 +49,22 @@ test('a video plays when it is opened, stops when the user leaves, and is as it 
 
   await playButton(page).tap()
   await expectToPlay(page, 1)
+})
+
+test('until its first frame a video shows the cover that its card has loaded @iphone', async ({
+  page,
+  server,
+}) => {
+  addVideos(server, 1)
+  const { context } = server
+  const { name, buffer } = await photo(900, 1600)
+  context.db.run('UPDATE content SET imgs = ?', addFile(context, addUser(context), name, buffer))
+  await page.route(/\.mp4/, () => {}) // never answered
+  await skipOnboarding(page)
+  await openVideo(page, 1)
+  const card = page.locator('article').filter({ hasText: '第 1 条' }).locator('img').first()
+  const cover = page.locator('.player-stage .picture').filter({ visible: true })
+  await expect(cover).toHaveAttribute('src', (await card.getAttribute('src'))!)
 })
 
 test('a swipe works as soon as the page is open, and also when it starts on a button @iphone', async ({

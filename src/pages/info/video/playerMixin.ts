@@ -142,7 +142,10 @@ export const playerMixin = (variant: PlayerVariant) =>
       this.lordId = id || lordid || ''
       if (!this.lordId) return this.setDetailState('invalid')
 
-      this.activeSlot.cover = takePostPlaceholder(this.lordId)?.img ?? ''
+      Object.assign(this.activeSlot, {
+        lordId: this.lordId,
+        cover: takePostPlaceholder(this.lordId)?.img ?? '',
+      })
       this.initVideoFeed(this.lordId, feedIndex, feed)
       const list = takePlaylist(this.lordId)
       if (list) this.followVideoList(list)
@@ -204,9 +207,12 @@ export const playerMixin = (variant: PlayerVariant) =>
         recordView(video.id, ContentType.video, this.isPreview)
       },
 
-      sourceOf({ id, videoUrl, coverImage, width, height }: VideoDetail): VideoSource {
+      /** A cover that is already on screen stays: another one would be black until it has loaded. */
+      sourceOf({ id, videoUrl, coverImage, ...size }: VideoDetail): VideoSource {
         const src = this._preloader.pathOf(id) || videoUrl
-        return { lordId: id, src, remoteSrc: videoUrl, cover: coverImage, width, height }
+        const shown = this.videoSlots.find(({ lordId }) => lordId === id)
+        const { width, height } = size.width || !shown ? size : shown
+        return { lordId: id, src, remoteSrc: videoUrl, cover: shown?.cover || coverImage, width, height }
       },
 
       preloadLater(ms: number): void {

@@ -94,7 +94,8 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
     methods: {
       /** Shows a video from its beginning, at once if the standby player has loaded it. */
       playSource(source: VideoSource): void {
-        const slot = this.standbySlot ?? this.activeSlot
+        const isFirst = !this.activeSlot.src // the active player may already show its cover
+        const slot = (!isFirst && this.standbySlot) || this.activeSlot
         this._loadSource(slot, source)
         this.activeVideoSlot = slot.key
 
