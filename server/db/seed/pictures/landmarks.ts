@@ -114,7 +114,7 @@ export const tieredTower: Landmark = (art, facade) => {
   spire(art, facade, 0, 90, 100, 0.8)
 }
 
-export const waistTower: Landmark = (art, facade) => {
+export const hourglassTower: Landmark = (art, facade) => {
   const outline = 'M-8.4 0C-6-24-2.8-42-3-56C-3.2-68-5-76-6.2-84L6.2-88C5-76 3.2-68 3-56C2.8-42 6-24 8.4 0Z'
   const lamps = facade.glow ? art.fade(['#ff5fa2', '#8f6bff', '#36c6ff', '#6dffb0']) : body(art, facade)
   art.path(outline, lamps, { opacity: facade.glow ? 0.8 : 1 })

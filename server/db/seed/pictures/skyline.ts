@@ -18,7 +18,7 @@ export const CITIES = {
   guangzhou: [
     [sights.harbourTowers, 0.78, 0.24],
     [sights.needleTower, 0.2, 0.26],
-    [sights.waistTower, 0.5, 0.48],
+    [sights.hourglassTower, 0.5, 0.48],
   ],
   shenzhen: [
     [sights.needleTower, 0.62, 0.44],
