@@ -53,8 +53,6 @@ export interface PageOf<T> extends Page<T> {
   pageInfo?: { hasMore?: boolean }
 }
 
-export type ActivityPage = PageOf<Activity>
-
 export interface ActivityDetail {
   id: number
   /** 1: deleted. */
@@ -214,7 +212,7 @@ const NO_TOAST = { errorToast: false }
 /** "/open/api/activity" */
 export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
-    http.get<ActivityPage>('/open/api/activity/list', query, options),
+    http.get<PageOf<Activity>>('/open/api/activity/list', query, options),
 
   getDetail: (id: Id, location: ViewerLocation = {}, options?: RequestOptions) =>
     http.get<ActivityDetail>(`/open/api/activity/detail/${encodeURIComponent(id)}`, location, options),

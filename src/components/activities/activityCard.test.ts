@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatActivityItem, parseActivityPage } from './activityCard'
+import { formatActivityItem, parseActivityList } from './activityCard'
 
 test.each([
   { rule: 'an empty tag list stays empty', item: { tags: [], categoryName: '去见' }, card: { tags: [] } },
@@ -36,5 +36,5 @@ test.each([
   [{ list: Array(10).fill({}) }, true],
   [{ list: Array(9).fill({}) }, false],
 ])('hasMore comes from the server, else from the length of the page', (data, hasMore) => {
-  expect(parseActivityPage(data, 10, (item) => item).hasMore).toBe(hasMore)
+  expect(parseActivityList(data, 10, (item) => item).hasMore).toBe(hasMore)
 })

@@ -1,4 +1,4 @@
-import type { ActivityPage } from '@/api/activity'
+import type { PageOf } from '@/api/activity'
 import type { Activity, Id } from '@/api/records'
 import { type ActivityStatus, getActivityStatus } from './activityStatus'
 import type { ListPage } from '@/components/list/pagedListMixin'
@@ -72,8 +72,8 @@ function normalizeActivityTags({ tags, categoryName, exhibitionName }: ActivityI
 }
 
 /** Converts a reply with activities or buddy offers to a list page. */
-export function parseActivityPage<Item, Row>(
-  data: { list?: Item[]; pageInfo?: ActivityPage['pageInfo'] } | null,
+export function parseActivityList<Item, Row>(
+  data: { list?: Item[]; pageInfo?: PageOf<Item>['pageInfo'] } | null,
   pageSize: number,
   toRow: (item: Item) => Row,
 ): ListPage<Row> {
