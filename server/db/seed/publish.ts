@@ -25,12 +25,17 @@ export interface Entry {
   text: string
   imgs: readonly Picture[]
   likes: number
+  /** Users who added it to their favourites, by default a third of `likes`. */
+  collects?: number
   /** Additional columns of `content`. */
   row?: Record<string, unknown>
 }
 
 /** Adds content with its views, likes and favourites. */
-export function addPublished(context: Context, { hoursAgo, text, imgs, likes, row, ...entry }: Entry): void {
+export function addPublished(
+  context: Context,
+  { hoursAgo, text, imgs, likes, collects = likes / 3, row, ...entry }: Entry,
+): void {
   const at = context.now() - hoursAgo * HOUR_MS
   addContent(context, {
     ...entry,
@@ -41,14 +46,14 @@ export function addPublished(context: Context, { hoursAgo, text, imgs, likes, ro
     published_at: at,
     ...row,
   })
-  const people = sampleUsers(entry.title, Math.min(100, Math.ceil(likes * 1.4))).filter(
+  const people = sampleUsers(entry.title, Math.min(100, Math.ceil(Math.max(likes, collects) * 1.4))).filter(
     (id) => id !== entry.user_id,
   )
   people.forEach((id, i) => {
     const moment = at + ((i + 1) / (people.length + 1)) * hoursAgo * HOUR_MS
     addMark(context, id, 'view', entry.id, moment)
     if (i < likes) addMark(context, id, 'like', entry.id, moment)
-    if (i < likes / 3) addMark(context, id, 'collect', entry.id, moment)
+    if (i < collects) addMark(context, id, 'collect', entry.id, moment)
   })
 }
 

@@ -22,6 +22,8 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
   const end = start + days * DAY_MS - 1000
   const zone = timeZoneOf(context, venue)
   const fans = 96 - ((i * 29) % 83)
+  const { exhibitors = fans * 9 } = exhibition
+  const area = exhibitors * (80 + ((i * 13) % 50))
   const leaf = choiceId(db, CHOICE.category, category)
   const region = choiceId(db, CHOICE.region, venue.city)
   const country = choiceId(db, CHOICE.region, venue.country)
@@ -39,7 +41,8 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
       '凭实名预约入场，现场可以补办证件。',
     ].join('\n'),
     imgs,
-    likes: fans,
+    likes: Math.ceil(fans / 2),
+    collects: fans,
     row: {
       city: venue.city,
       place: venue.name,
@@ -70,15 +73,15 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
             'SELECT p.name FROM dics c JOIN dics p ON p.id = c.parent_id WHERE c.id = ?',
             leaf,
           ),
-          listener: String(fans * 800),
-          partner: String(fans * 9),
-          showarea: String(fans * 1000),
+          listener: String(exhibitors * (50 + ((i * 17) % 60))),
+          partner: String(exhibitors),
+          showarea: String(area),
           goodprice: '1280',
           goodareamin: '9',
-          goodarea: String(fans * 300),
+          goodarea: String(Math.round(area * 0.3)),
           badprice: '1080',
           badareamin: '36',
-          badarea: String(fans * 500),
+          badarea: String(Math.round(area * 0.5)),
           feemenpiao: i % 5 === 4 ? '50' : '0',
         },
       },

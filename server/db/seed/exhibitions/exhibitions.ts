@@ -144,6 +144,8 @@ export interface Exhibition {
   /** First day, in days from today. */
   from: number
   days: number
+  /** Named by `about` where it gives a size. */
+  exhibitors?: number
   about: string
   imgs: readonly Picture[]
   /** The planner by default. */
@@ -157,8 +159,9 @@ const RUNNING: readonly Exhibition[] = [
     english: 'Dwell: Furniture and Living',
     venue: 'shanghai',
     category: '家具',
-    from: -1,
-    days: 4,
+    from: -2,
+    days: 5,
+    exhibitors: 600,
     about: '把客厅、书房和阳台搬进展馆。六百个品牌，一个问题：人们到底想要怎样的家？',
     imgs: [draw.still('armchair', 'wide'), draw.hall('morning', 'wide'), draw.booth('furniture', 'wide')],
   },
@@ -190,6 +193,7 @@ const RUNNING: readonly Exhibition[] = [
     category: '礼品',
     from: -1,
     days: 3,
+    exhibitors: 300,
     about: '三百位手艺人，带来能送得出手、也舍不得送出手的东西。',
     imgs: [draw.still('vases', 'wide'), draw.city('shenzhen', 'morning', 'terrace', 'wide')],
     by: 'gifts',
@@ -233,6 +237,7 @@ const RUNNING: readonly Exhibition[] = [
     category: '工业机械',
     from: -1,
     days: 5,
+    exhibitors: 120,
     about: '两百台设备现场开机。欢迎带图纸来，工程师当场帮你算工时。',
     imgs: [draw.still('millingMachine', 'wide'), draw.factory('#ff8a3c', '#dbe5ee', 'wide')],
     by: 'machines',
@@ -242,7 +247,7 @@ const RUNNING: readonly Exhibition[] = [
     english: 'Bay Area Robotics and Automation',
     venue: 'shenzhen',
     category: '工业自动化',
-    from: -3,
+    from: -4,
     days: 6,
     about: '会叠衣服的、会焊车架的、会端咖啡的，都来上班。每天两场装调比赛。',
     imgs: [draw.still('robotPair', 'wide'), draw.booth('robots', 'wide')],
@@ -264,8 +269,8 @@ const RUNNING: readonly Exhibition[] = [
     english: 'Nanzhi Fabrics and Yarns',
     venue: 'guangzhou',
     category: '纺织服装',
-    from: -1,
-    days: 3,
+    from: -3,
+    days: 5,
     about: '一万块布，随便摸。趋势区按颜色排，找布只要跟着彩虹走。',
     imgs: [draw.still('fabrics', 'wide'), draw.booth('fabrics', 'wide')],
     by: 'fabrics',
@@ -277,6 +282,7 @@ const RUNNING: readonly Exhibition[] = [
     category: '饮料',
     from: 0,
     days: 3,
+    exhibitors: 260,
     about: '一百二十个产区，八十位冲煮师，一条能走两万步的试饮路线。建议吃完早餐再来。',
     imgs: [draw.booth('coffee', 'wide'), draw.still('espresso', 'square')],
     by: 'tea',
@@ -293,7 +299,7 @@ const SOON: readonly Exhibition[] = [
     from: 6,
     days: 3,
     about: '写给还在用纸和笔的人。可以现场装订一本自己的笔记本。',
-    imgs: [draw.tabletop('work', 'wide'), draw.city('beijing', 'golden', 'road', 'wide')],
+    imgs: [draw.tabletop('budget', 'wide'), draw.city('beijing', 'golden', 'road', 'wide')],
   },
   {
     title: '颜究所 · 美妆供应链展',
@@ -313,6 +319,7 @@ const SOON: readonly Exhibition[] = [
     category: '智能家居',
     from: 15,
     days: 3,
+    exhibitors: 90,
     about: '三套样板间，住进真实的一家人，演示他们普通的一天。',
     imgs: [draw.hotelRoom('shenzhen', 'dusk', 'wide'), draw.still('mushroomLamp', 'wide')],
     by: 'gadgets',
@@ -414,6 +421,7 @@ const LATER: readonly Exhibition[] = [
     category: '玩具',
     from: 76,
     days: 3,
+    exhibitors: 80,
     about: '一百个新形象第一次见人，都有点紧张。',
     imgs: [draw.still('oneBear', 'wide'), draw.stage('ember', 'wide')],
     by: 'toys',
@@ -436,7 +444,7 @@ const LATER: readonly Exhibition[] = [
     category: '礼品',
     from: 90,
     days: 4,
-    about: '年货从这里开始准备。',
+    about: '送谁，送什么，从这里开始想。',
     imgs: [draw.still('celadon', 'wide'), draw.city('beijing', 'dusk', 'road', 'wide')],
   },
   {
@@ -446,6 +454,7 @@ const LATER: readonly Exhibition[] = [
     category: '照明',
     from: 97,
     days: 3,
+    exhibitors: 60,
     about: '一个不大的展，在河边。逛完可以直接去喝茶。',
     imgs: [draw.still('mushroomLamp', 'wide'), draw.city('chengdu', 'night', 'water', 'wide')],
   },
@@ -457,7 +466,7 @@ const LATER: readonly Exhibition[] = [
     from: 104,
     days: 3,
     about: '一把刀讲了四十分钟，没有人离开。',
-    imgs: [draw.still('espresso', 'wide'), draw.city('tokyo', 'night', 'road', 'wide')],
+    imgs: [draw.city('tokyo', 'night', 'road', 'wide'), draw.still('pourOver', 'square')],
   },
   {
     title: '美因河纸品与文具展',
@@ -467,7 +476,7 @@ const LATER: readonly Exhibition[] = [
     from: 118,
     days: 4,
     about: '闻得到油墨味的展览，全程可以写信，主办方帮你寄。',
-    imgs: [draw.tabletop('budget', 'wide'), draw.city('frankfurt', 'mist', 'water', 'wide')],
+    imgs: [draw.tabletop('cards', 'wide'), draw.city('frankfurt', 'mist', 'water', 'wide')],
   },
   {
     title: '米兰香氛与护肤展',
@@ -488,7 +497,7 @@ const LATER: readonly Exhibition[] = [
     from: 45,
     days: 4,
     about: '临床医生担任讲解员，每天三条参观路线。',
-    imgs: [draw.booth('solar', 'wide'), draw.stage('mint', 'wide')],
+    imgs: [draw.stage('mint', 'wide'), draw.hall('gallery', 'wide')],
     by: 'medical',
   },
   {
@@ -531,7 +540,7 @@ const LATER: readonly Exhibition[] = [
     category: '传感器',
     from: 140,
     days: 4,
-    about: '明年的年货，今年先看一眼。',
+    about: '还没上市的东西，先看一眼。',
     imgs: [draw.city('vegas', 'night', 'water', 'wide'), draw.still('robotArm', 'wide')],
     by: 'gadgets',
   },
@@ -542,8 +551,9 @@ const LATER: readonly Exhibition[] = [
     category: '旅游观光',
     from: 160,
     days: 3,
+    exhibitors: 300,
     about: '三百家小院子的主人，坐在一起聊早餐。',
-    imgs: [draw.landscape('mountains', 'morning', 'wide'), draw.landscape('sea', 'noon', 'wide')],
+    imgs: [draw.landscape('mountains', 'morning', 'wide'), draw.city('chengdu', 'morning', 'water', 'wide')],
     by: 'travel',
   },
   {
@@ -597,7 +607,7 @@ const LATER: readonly Exhibition[] = [
     from: 94,
     days: 4,
     about: '从种子到杯子都在一个展馆里。豆商当场烘，当场签。',
-    imgs: [draw.market(['#2f7d8a', '#e89b3c', '#5f7f5a'], 'wide'), draw.still('pourOver', 'square')],
+    imgs: [draw.still('espresso', 'wide'), draw.still('pourOver', 'square')],
     by: 'tea',
   },
   {

@@ -13,7 +13,7 @@ type Draft = readonly [title: string, cover?: draw.Picture, video?: VideoFile]
 const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
   [KIND.picturePost]: [
     ['关于伞的一条小事', draw.city('shanghai', 'mist', 'road')],
-    ['没想好标题，先放三张图', draw.still('celadon', 'square')],
+    ['没想好标题，先放一张图', draw.still('celadon', 'square')],
   ],
   [KIND.question]: [['撤展的木料可以送给谁？'], ['小展馆怎么做空调预算？']],
   [KIND.video]: [

@@ -146,6 +146,16 @@ export const STILLS = {
       [props.chair, '#c25a3c', 0.36],
     ],
   },
+  plants: {
+    wall: '#e8d3b0',
+    floor: '#f5e8d0',
+    back: 'window',
+    things: [
+      [props.plant, '#2f6f4f', 0.3],
+      [props.plant, '#3f7d5a', 0.44],
+      [props.plant, '#5f8f5a', 0.34],
+    ],
+  },
   blueChair: { wall: '#e9c46a', floor: '#f3dea0', back: 'window', things: [[props.chair, '#2f5d9a', 0.44]] },
   vases: {
     wall: '#7f97a8',

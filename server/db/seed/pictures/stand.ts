@@ -3,14 +3,15 @@ import { drawFigure, someone } from './people'
 import * as props from './props'
 import type { Space, Spot } from './space'
 
+/** Goods that fit any stand. What an exhibitor sells is in `BOOTHS`. */
 const GOODS = [
   props.plant,
   props.vase,
   props.lamp,
-  props.robotArm,
-  props.charger,
+  props.vase,
+  props.lamp,
   props.chair,
-  props.drone,
+  props.vase,
   props.bottles,
 ]
 

@@ -10,7 +10,7 @@ import { QUESTIONS } from './questions'
 import { DANMAKU, EVENING_DANMAKU, VIDEOS } from './videos'
 
 export function addPosts(context: Context): void {
-  POSTS.forEach(({ by, expo, place, power = 0, listed = [], sections, ...post }, i) =>
+  POSTS.forEach(({ by, expo, city, place, power = 0, listed = [], sections, ...post }, i) =>
     addPublished(context, {
       ...post,
       id: FIRST_IDS.post + i,
@@ -20,6 +20,7 @@ export function addPosts(context: Context): void {
         power,
         power_ids: listed.map((author) => AUTHOR_IDS[author]),
         link_id: expo ? contentIdByTitle(context, expo) : null,
+        ...(city && { city }),
         ...place,
         data: sections ? { extraData: sections } : {},
       },
@@ -31,19 +32,21 @@ export function addQuestions(context: Context): void {
   QUESTIONS.forEach(({ by, answers, ...question }, i) => {
     const id = FIRST_IDS.question + i
     addPublished(context, { ...question, id, kind: KIND.question, user_id: AUTHOR_IDS[by] })
-    answers.forEach(([author, text], n) => addWithReplies(context, id, [author, text, 31 - n * 7]))
+    answers.forEach(([author, text], n) =>
+      addWithReplies(context, id, [author, text, 31 - n * 7], { part: (n + 1) / (answers.length + 1) }),
+    )
   })
 }
 
 export function addVideos(context: Context): void {
-  VIDEOS.forEach(({ by, cover, file, place, tags, ...video }, i) =>
+  VIDEOS.forEach(({ by, cover, file, city, place, tags, ...video }, i) =>
     addPublished(context, {
       ...video,
       id: FIRST_IDS.video + i,
       kind: KIND.video,
       user_id: AUTHOR_IDS[by],
       imgs: [cover],
-      row: { ...place, data: { ...videoFileFields(file), tags } },
+      row: { ...(city && { city }), ...place, data: { ...videoFileFields(file), tags } },
     }),
   )
   addDanmaku(context, FIRST_IDS.video, DANMAKU)

@@ -50,7 +50,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
       likes: 25,
       replies: [['toys', '我妈说要先涂口红。', 52]],
     },
-    { by: 33, text: '昨天抱过！软！而且有一股太阳的味道！', likes: 17 },
+    { by: 33, text: '我也抱过！软！而且有一股太阳的味道！', likes: 17 },
     {
       by: 'machines',
       text: '我五十多岁的人了，也去抱了一下。别笑。',
@@ -101,7 +101,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
       by: 'homeware',
       text: '我可以作证，他真的坐在工具箱上笑了。',
       likes: 36,
-      replies: [['designer', '那叫喜极而瘫。', 29]],
+      replies: [['designer', '那叫喜极而瘫。@林小舟 不许截图。', 29]],
     },
     {
       by: 'venue',
@@ -119,7 +119,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
       ],
     },
     { by: 'planner', text: '少扔四百公斤木头这件事，值得单独写一篇。', likes: 21 },
-    { by: 'gadgets', text: '结构图已存，谢谢大佬，下辈子还给你当邻居。', likes: 10 },
+    { by: 'gadgets', text: '草图已存，谢谢大佬，下辈子还给你当邻居。', likes: 10 },
   ],
   '第一次独立带队参展，我哭了两次': [
     {
@@ -196,7 +196,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
   ],
   '我问了 20 位展商：今年最想见到谁': [
     {
-      by: 64,
+      by: 63,
       text: '我就是借充电线的那个学生。灯买了，现在在我床头。',
       likes: 97,
       replies: [['reporter', '请务必私信我，我想把结尾补上。', 40]],
@@ -207,7 +207,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
       by: 'machines',
       text: '在广州，走，沙面旁边那家，我带路。',
       likes: 17,
-      replies: [['gadgets', '十分钟后楼下见！', 11]],
+      replies: [['gadgets', '昨晚那碗河粉，值了。', 11]],
     },
   ],
   '展品开展前一天到港，是什么体验': [
@@ -221,9 +221,9 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
     { by: 'homeware', text: '十八块吃饱那个食堂，阿姨会多给一勺肉，记得说谢谢。', likes: 34 },
     { by: 50, text: '完了，以后没位置坐了。', likes: 28, replies: [['venue', '所以我还藏了两个没说。', 61]] },
   ],
-  '收到 312 张名片以后，我做了这件事': [
+  '收到 280 张名片以后，我做了这件事': [
     { by: 'medical', text: '怪不得你问我膝盖好点没有！我感动了一整天。', likes: 32 },
-    { by: 'buyer', text: '这个方法好，但别写太多，掉出来很尴尬。', likes: 26 },
+    { by: 'fabrics', text: '这个方法好，但别写太多，掉出来很尴尬。', likes: 26 },
   ],
   '在东京学到的事：把话说小一点': [{ by: 'videos', text: '字号减半，效果加倍。', likes: 14 }],
   '二十四秒，带你走完一整个馆': [
@@ -239,7 +239,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
   小熊上班第一天: [
     { by: 'planner', text: '几点下班？想请它吃饭。', likes: 18, replies: [['toys', '它吃棉花。', 25]] },
   ],
-  它刚刚是不是对我点头了: [{ by: 44, text: '第十二秒我也跟着点头了……', likes: 12 }],
+  '它一动不动，我却觉得它在看我': [{ by: 44, text: '我撑到第十二秒，先眨眼了……', likes: 12 }],
   '上海，晚安': [{ by: 'venue', text: '最后一位展商是我，我去锁门。', likes: 29 }],
   '栖居 · 家具与生活方式展': [{ by: 'homeware', text: '二号馆 2C06，来坐坐，椅子管够。', likes: 11 }],
 }

@@ -14,6 +14,8 @@ export interface Post {
   likes: number
   /** Title of the linked exhibition. */
   expo?: string
+  /** Shanghai by default. */
+  city?: string
   place?: Place
   /** Audience, a value of `VISIBILITY`: `some` and `allBut` refer to `listed`. */
   power?: number
@@ -27,9 +29,9 @@ export const POSTS: readonly Post[] = [
     by: 'designer',
     hoursAgo: 3,
     title: '凌晨四点，灯一亮就都值了',
-    text: `搭了三天，改了两版，最后一盏灯是四点十二分亮起来的。
+    text: `开展前搭了三天，改了两版，最后一盏灯是四点十二分亮起来的。
 业主在群里发了一句“好看”，我坐在工具箱上笑了半天。
-这次把整面墙的喷绘换成了布面灯箱：轻，能折起来带走，撤展时少扔了四百多公斤木头。结构图放在最后一张，想抄作业的请便。
+这次把整面墙的喷绘换成了布面灯箱：轻，能折起来带走，撤展时能少扔四百多公斤木头。草图放在最后一张，想抄作业的请便。
 #布展日记# #展台案例#`,
     imgs: [draw.booth('furniture'), draw.hall('evening'), draw.tabletop('budget')],
     likes: 96,
@@ -148,7 +150,7 @@ export const POSTS: readonly Post[] = [
         type: 'summary',
         title: '一句话总结',
         content: '技术拉不开距离的时候，体验会说话。\n明年见分晓。',
-        extraNote: '图一那台样机，周五下午有拆机讲解。',
+        extraNote: '图一那台样机，每天下午三点有拆机讲解。',
       },
     ],
   },
@@ -214,6 +216,7 @@ export const POSTS: readonly Post[] = [
 #一个人出差#`,
     imgs: [draw.hotelRoom('guangzhou', 'night'), draw.market(['#d9503c', '#2f7d8a', '#e89b3c'])],
     likes: 77,
+    city: '广州市',
   },
   {
     by: 'freight',
@@ -269,7 +272,7 @@ export const POSTS: readonly Post[] = [
     hoursAgo: 90,
     title: '一天两万步，鞋比妆重要',
     text: `穿过细高跟，穿过新皮鞋，今年终于穿了软底乐福。
-给同事们拍了一张，大家的脚都很开心。
+给同事们拍了一张，没有一个人喊脚疼。
 清单：薄外套（馆里冷）、能放名片的口袋、一双备用袜子。
 #展会穿搭#`,
     imgs: [
@@ -299,7 +302,7 @@ export const POSTS: readonly Post[] = [
   {
     by: 'planner',
     hoursAgo: 112,
-    title: '收到 312 张名片以后，我做了这件事',
+    title: '收到 280 张名片以后，我做了这件事',
     text: `以前回家就塞进抽屉，第二年换一批。
 今年我在每张背面写一句话：穿绿毛衣、喜欢爬山、女儿今年高考。
 一个月后发消息，第一句不是“您好”，而是“高考顺利吗”。回复率大概翻了三倍。
@@ -312,9 +315,9 @@ export const POSTS: readonly Post[] = [
     hoursAgo: 124,
     title: '靠窗的位置，奖励给早起赶飞机的人',
     text: `六点十分起飞，七点整，云海变成橘子汽水的颜色。
-这周带三十二位展商飞米兰，落地发攻略。
+这周带三十二位展商飞法兰克福，落地发攻略。
 #带着样品去旅行#`,
-    imgs: [draw.cabinWindow('golden'), draw.city('milan', 'noon'), draw.tabletop('itinerary')],
+    imgs: [draw.cabinWindow('golden'), draw.city('frankfurt', 'noon', 'road'), draw.tabletop('itinerary')],
     likes: 58,
   },
   {

@@ -67,7 +67,7 @@ export const QUESTIONS: readonly Question[] = [
     by: 'machines',
     hoursAgo: 28,
     title: '十吨的设备进馆，卸货口排队要多久？',
-    text: '第一次在东岸参展，机床两台，连包装十吨出头。想知道几点到最稳。',
+    text: '下个月还有两台机床要进东岸，连包装十吨出头。想知道几点到最稳。',
     imgs: [draw.still('blueMachine', 'wide')],
     likes: 29,
     answers: [
@@ -121,7 +121,7 @@ export const QUESTIONS: readonly Question[] = [
     imgs: [],
     likes: 36,
     answers: [
-      ['buyer', '作为采购：放区间。没有价格的摊位，我会默认很贵，然后走过去。'],
+      ['fabrics', '作为买手：放区间。没有价格的摊位，我会默认很贵，然后走过去。'],
       ['machines', '大件不放，配件放。放了的配件反而带来了问大件的人。'],
       ['energy', '把这两条截图发到群里了，老板沉默了。'],
     ],
@@ -149,7 +149,7 @@ export const QUESTIONS: readonly Question[] = [
       ['designer', '一平米，一把椅子，一副耳机。坐下来听三十秒雨声，原来是卖屋顶材料的。'],
       ['tea', '一位大爷的伞摊。下雨天他不卖，只借，第二天全都还回来了，还多了两个订单。'],
       ['toys', '我自己的第一个展台：两张课桌拼起来的，桌布是我妈的床单。'],
-      ['reporter', '@白鹿 床单什么花色？这句要写进去。'],
+      ['reporter', '@白小鹿 床单什么花色？这句要写进去。'],
     ],
   },
   {
@@ -182,7 +182,7 @@ export const QUESTIONS: readonly Question[] = [
     hoursAgo: 62,
     title: '撤展时剩下的绿植，你们都送去哪了？',
     text: '三十盆龟背竹，扔了心疼，搬回去没地方。',
-    imgs: [],
+    imgs: [draw.still('plants', 'wide')],
     likes: 34,
     answers: [
       ['venue', '馆里的保安室。去年的那批现在比我还高。'],

@@ -12,6 +12,8 @@ export interface Video {
   cover: Picture
   file: VideoFile
   likes: number
+  /** Shanghai by default. */
+  city?: string
   place?: Place
   /** Names of topics. */
   tags?: string[]
@@ -41,8 +43,8 @@ export const VIDEOS: readonly Video[] = [
   {
     by: 'planner',
     hoursAgo: 14,
-    title: '开馆前的十分钟，安静得能听见灯的声音',
-    text: '戴耳机听。\n#布展日记#',
+    title: '闭馆前的十分钟，安静得能听见灯的声音',
+    text: '戴耳机听。\n#下班后的展馆#',
     cover: draw.hall('green', 'film'),
     file: 'green',
     likes: 95,
@@ -50,8 +52,8 @@ export const VIDEOS: readonly Video[] = [
   {
     by: 'robots',
     hoursAgo: 22,
-    title: '它刚刚是不是对我点头了',
-    text: '看第十二秒。\n#AI进展馆#',
+    title: '它一动不动，我却觉得它在看我',
+    text: '对视了二十四秒，我输了。\n#AI进展馆#',
     cover: draw.still('robotArm', 'film'),
     file: 'robot',
     likes: 87,
@@ -60,16 +62,17 @@ export const VIDEOS: readonly Video[] = [
     by: 'travel',
     hoursAgo: 29,
     title: '法兰克福，雨停的那个下午',
-    text: '带团第六天，大家都没有赶路。\n#海外参展攻略#',
+    text: '带团第五天，大家都没有赶路。\n#海外参展攻略#',
     cover: draw.city('frankfurt', 'golden', 'water', 'cinema'),
     file: 'frankfurt',
     likes: 73,
+    city: '法兰克福',
   },
   {
     by: 'designer',
     hoursAgo: 36,
-    title: '一块布怎么变成一面发光的墙',
-    text: '全过程，四十分钟压成二十四秒。\n#展台案例#',
+    title: '一圈光，是怎么挂到展台上的',
+    text: '挂了四十分钟，就为了这二十四秒。\n#展台案例#',
     cover: draw.booth('charging', 'film'),
     file: 'booth',
     likes: 82,
@@ -95,8 +98,8 @@ export const VIDEOS: readonly Video[] = [
   {
     by: 'videos',
     hoursAgo: 61,
-    title: '飞机落地前，先看看这座城市',
-    text: '靠窗，右边。\n#城市漫步#',
+    title: '飞机落地前，先看一会儿云',
+    text: '靠窗，右边。\n#一个人出差#',
     cover: draw.cabinWindow('dusk', 'film'),
     file: 'cabin',
     likes: 78,
@@ -104,8 +107,8 @@ export const VIDEOS: readonly Video[] = [
   {
     by: 'energy',
     hoursAgo: 70,
-    title: '屋顶上的电站，一天的二十四小时',
-    text: '延时摄影，等了一整天的云。',
+    title: '屋顶上的电站，晒了二十四秒太阳',
+    text: '什么也没发生，电表一直在走。',
     cover: draw.still('solar', 'film'),
     file: 'solar',
     likes: 55,

@@ -18,7 +18,7 @@ export function addReviews(context: Context): void {
         body,
         imgs: i % 4 === 1 ? pictures[i % pictures.length] : '',
         city: '上海市',
-        created_at: context.now() - ((1 + i) * HOUR_MS) / 2,
+        created_at: context.now() - (1 + i) * 1.5 * HOUR_MS,
       }),
     )
   }

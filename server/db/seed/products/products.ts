@@ -117,7 +117,7 @@ export const TOURS: readonly Tour[] = [
   {
     title: '伊斯坦布尔面料展 7 天',
     country: '土耳其',
-    text: '三千年的布市场，两天走不完。带一只空箱子出发。',
+    text: '五百年的布市场，两天走不完。带一只空箱子出发。',
     imgs: [draw.city('istanbul', 'dusk'), draw.still('fabrics')],
     price: 13500,
     leaves: 70,
@@ -125,7 +125,7 @@ export const TOURS: readonly Tour[] = [
     seats: 20,
   },
   {
-    title: '伦敦礼品展春季团 7 天',
+    title: '伦敦礼品展 7 天',
     country: '英国',
     text: '正在确认酒店，审核通过后开放报名。',
     imgs: [draw.city('london', 'golden')],
@@ -217,7 +217,7 @@ export const VISAS: readonly Visa[] = [
     title: '印度电子签 3 个工作日',
     country: '印度',
     text: '一张照片、一份表格，其余交给我们。',
-    imgs: [draw.market(['#e8743c', '#c23b5e', '#f0b429'])],
+    imgs: [draw.tabletop('travel')],
     price: 260,
     interview: '无需面试',
     isOnline: true,
@@ -266,7 +266,7 @@ export const VISAS: readonly Visa[] = [
   },
   {
     ...usual,
-    title: '西班牙申根签 春季档',
+    title: '西班牙申根签 商务加急',
     country: '西班牙',
     text: '审核通过后开放预约。',
     imgs: [draw.landscape('sea', 'golden')],
