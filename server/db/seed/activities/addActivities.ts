@@ -46,7 +46,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
     title,
     text,
     imgs: [img, ...more],
-    likes: Math.min(90, joined * 2),
+    likes: Math.min(45, 4 + Math.ceil(joined / 2)),
     row: {
       place,
       address: place,
