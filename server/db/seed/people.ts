@@ -1,4 +1,4 @@
-import { HOUR_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { CARD_BASE_FIELDS, CUSTOM_CHOICE } from '#shared/matchSettings'
 import { CARD_STATE, VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
@@ -27,20 +27,10 @@ const VISITOR_COUNT = 88
 const SHANGHAI = { province: '上海市', city: '上海市', lat: 31.19, lng: 121.3 }
 
 const SURNAMES = [...'王李张刘杨黄吴徐孙胡朱高郭梁郑谢韩冯董萧程曹袁邓傅曾彭吕卢蒋蔡贾魏薛']
+/** Given names of men and of women. The visitors are men and women in turn. */
 const GIVEN_NAMES = [
-  '子衿',
-  '安然',
-  '一诺',
-  '明轩',
-  '思远',
-  '若溪',
-  '嘉树',
-  '晓雨',
-  '望舒',
-  '景行',
-  '清扬',
-  '书言',
-  '知夏',
+  '望山 照野 嘉树 景行 书航 子牧 立言 云舟 砚青 知行 承泽 怀瑾 向晨'.split(' '),
+  '溪亭 听雨 安然 知夏 清禾 子衿 书言 望舒 采薇 静好 一禾 念安 小满'.split(' '),
 ]
 
 /** The business partners that demo accounts look for, in turn. */
@@ -59,7 +49,7 @@ const BACKGROUNDS = [
 ] as const
 
 const FACES = PROFILES.map((profile, i) => ('gender' in profile ? face(i, profile.gender) : null))
-const VISITOR_FACES = Array.from({ length: 24 }, (_, i) => face(PROFILES.length + i, 1 + (i % 2)))
+const VISITOR_FACES = Array.from({ length: VISITOR_COUNT }, (_, i) => face(PROFILES.length + i, 1 + (i % 2)))
 
 /** Adds all demo accounts, with their follows, blocks, business cards and verifications. */
 export function addPeople(context: Context): void {
@@ -89,8 +79,8 @@ export function addPeople(context: Context): void {
   })
   for (let i = 0; i < VISITOR_COUNT; i++)
     addUser(context, {
-      nickname: SURNAMES[i % SURNAMES.length] + GIVEN_NAMES[i % GIVEN_NAMES.length],
-      avatar: VISITOR_FACES[i % VISITOR_FACES.length],
+      nickname: visitorName(i),
+      avatar: VISITOR_FACES[i],
     })
 
   const { main, friend, fan, followed, merchant, blocked, blocking, newcomer, firstAuthor, lastAuthor } =
@@ -102,7 +92,7 @@ export function addPeople(context: Context): void {
     [main, followed],
     [main, merchant],
   ])
-    addMark(context, from, 'follow', to)
+    addMark(context, from, 'follow', to, context.now() - 30 * DAY_MS)
   for (let id = firstAuthor; id <= lastAuthor + VISITOR_COUNT; id++) {
     const place = id - firstAuthor
     const hoursAgo = (place + 0.3 + 2 * Math.sin(place / 3)) * 5 // some days bring more fans than others
@@ -120,8 +110,8 @@ export function addPeople(context: Context): void {
     from_id: friend,
     to_id: main,
     status: CARD_STATE.exchanged,
-    created_at: context.now(),
-    handled_at: context.now(),
+    created_at: context.now() - 30 * DAY_MS,
+    handled_at: context.now() - 30 * DAY_MS,
   })
   verify(context, main, 'gr', { realname: '林小舟' })
   verify(context, main, 'qy', { companyName: '一苇会展工作室' })
@@ -145,6 +135,11 @@ export function addPeople(context: Context): void {
     ...idCard,
   }
   verify(context, newcomer, 'qy', company, { status: VERIFICATION.inReview, decided_at: null })
+}
+
+function visitorName(i: number): string {
+  const givenNames = GIVEN_NAMES[i % 2]
+  return SURNAMES[i % SURNAMES.length] + givenNames[Math.floor(i / 2) % givenNames.length]
 }
 
 const range = (first: number, last: number): number[] =>
@@ -171,8 +166,8 @@ function verify(
     kind,
     data,
     status: VERIFICATION.verified,
-    created_at: now(),
-    decided_at: now(),
+    created_at: now() - 41 * DAY_MS,
+    decided_at: now() - 40 * DAY_MS,
     ...row,
   })
 }
