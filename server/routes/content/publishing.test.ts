@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { HOUR_MS, MINUTE_MS } from '#shared/durations'
-import { addFile, addMark } from '../../db/seed/insert'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../time'
 import { reviewProduct } from '../../services/products/publishing'
+import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
 
 const POST = { typeid: 31, title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
@@ -27,9 +28,16 @@ test('a draft is only visible to its author, and publishing it again creates no 
   expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(1)
 })
 
-test('nobody publishes more posts and comments in an hour than a person can write', async () => {
-  const { clock, author, save } = await startWithAuthor()
+test('nobody publishes more new posts and comments in an hour than a person can write', async () => {
+  const { context, clock, author, save } = await startWithAuthor()
   const publish = async (more = {}) => (await save(more)).code
+  const drafts: number[] = []
+  for (let i = 0; i < 31; i++) drafts.push((await save({ title: `草稿${i}`, statusid: 0 })).data)
+  clock.now += DAY_MS
+  for (const lordid of drafts) expect(await publish({ lordid, title: `昨天写的${lordid}` })).toBe(0)
+  for (let i = 0; i < 31; i++) addContent(context, { kind: KIND.visa, user_id: author.id })
+  clock.now += MINUTE_MS
+
   const comment = async (lordid: number) =>
     (await author.post('/open/interaction/review/add', { lordid, content: '好' })).code
   const { data: id } = await save({})

@@ -14,8 +14,8 @@ import { hasMark } from './marks'
 import { type ReplacedEntry, saveWithVersionCheck } from './saves'
 
 /**
- * Maximum number of entries that a user publishes in an hour: more than a person can write, so that no raid fills the
- * feeds. Tours and visa services are reviewed instead.
+ * Maximum number of entries that a user writes and publishes within an hour: more than a person can, so that no raid
+ * fills the feeds. Older drafts don't count, nor do tours and visa services, which are reviewed instead.
  */
 const MAX_PER_HOUR = 30
 
@@ -120,7 +120,7 @@ export function completePublication(context: Pick<Context, 'db' | 'now' | 'pushF
   const isNew = db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const { user_id: me } = post
-  if (isNew && !PRODUCTS.includes(post.kind)) refuseFlood(context, me)
+  if (isNew) refuseFlood(context, me)
   const text = `${post.title}\n${editorHtmlToText(post.body)}`
   fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MAX_MENTIONS))
 
@@ -146,8 +146,9 @@ export function completePublication(context: Pick<Context, 'db' | 'now' | 'pushF
 }
 
 function refuseFlood({ db, now }: Pick<Context, 'db' | 'now'>, me: number): void {
-  const recent = 'SELECT count(*) FROM content WHERE user_id = ? AND published_at > ? AND published_at <= ?'
-  if (db.value(recent, me, now() - HOUR_MS, now())! > MAX_PER_HOUR)
+  const recent = `SELECT count(*) FROM content
+    WHERE user_id = :me AND published_at > :since AND created_at > :since AND kind NOT IN(${PRODUCTS})`
+  if (db.value(recent, { me, since: now() - HOUR_MS })! > MAX_PER_HOUR)
     fail(429, `一小时内最多发布${MAX_PER_HOUR}条，请稍后再试`)
 }
 
