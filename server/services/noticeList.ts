@@ -4,6 +4,7 @@ import { FILE_KEY, mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'
 import { VISIBLE } from './content/content'
 import { findFile } from './files/files'
+import { RESTING_NOTICE } from './notices'
 
 interface NoticeRow {
   id: number
@@ -39,8 +40,8 @@ export function listNotices(context: Context, userId: number, types: NoticeType[
   const { db } = context
   // One query per type, since the index only sorts notices of the same type.
   const newest = types.map(
-    (type) => `SELECT id FROM (SELECT id FROM notices WHERE user_id = :userId AND type = ${type}
-      ORDER BY id DESC LIMIT :end)`,
+    (type) => `SELECT id FROM (SELECT id FROM notices
+      WHERE user_id = :userId AND type = ${type} AND NOT ${RESTING_NOTICE} ORDER BY id DESC LIMIT :end)`,
   )
   if (!newest.length) return []
 

@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
+import { isSuspendedUser } from './accounts/anonymity'
 import type { NoticeTitle } from './noticeTexts'
 
 /** The user setting that turns off a type of notice. */
@@ -87,9 +88,15 @@ export async function addEssentialNotices(
   }
 }
 
+/** The page that notices about new card requests open. */
+export const CARD_REQUESTS_PAGE = '/pages/messages/tongxunlv_dai'
+
+/** SQL condition: a notice about the card request of a suspended user, which waits until they are restored. */
+export const RESTING_NOTICE = `(type = ${NOTICE.system} AND link IS '${CARD_REQUESTS_PAGE}' AND ${isSuspendedUser('actor_id')})`
+
 export function unreadNotices({ db }: Context, userId: number) {
   const rows = db.all<{ type: number; count: number }>(
-    'SELECT type, count(*) AS count FROM notices WHERE user_id = ? AND read_at IS NULL GROUP BY type',
+    `SELECT type, count(*) AS count FROM notices WHERE user_id = ? AND read_at IS NULL AND NOT ${RESTING_NOTICE} GROUP BY type`,
     userId,
   )
   const of = (type: NoticeType) => rows.find((row) => row.type === type)?.count ?? 0

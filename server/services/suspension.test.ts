@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addComment, addContent } from '../db/seed/insert'
-import { startServer } from '../testing'
+import { startServer, type TestUser } from '../testing'
 import { KIND } from './content/kinds'
 import { restoreUser, suspendUser } from './moderation'
 
@@ -61,19 +61,65 @@ test('suspending 30 accounts of a raid clears every list of them, and restoring 
   expect(after.search).toContain('灯具特价')
 })
 
-test('a suspended user has no pages, and their groups take nobody new', async () => {
+test('a suspended user has no pages and exchanges no cards, and their groups take nobody new', async () => {
   const { context, user } = await startServer()
   const [owner, reader] = [user(), user()]
+  await owner.post('/open/chat/card/send', { targetUserId: reader.id })
+  const [{ id: cardId }] = (await reader.get('/open/chat/card/received')).data
   const { sessionId: groupId } = (await owner.post('/open/chat/group', { name: '海棠群', isPublic: 1 })).data
   suspendUser(context, owner.id)
   const answers = [
     await reader.get('/open/user/info', { userId: owner.id }),
     await reader.get(`/open/api/activity/page/${owner.id}`),
     await reader.get('/open/mine/card/match', { userId: owner.id }),
+    await reader.post('/open/chat/card/send', { targetUserId: owner.id }),
+    await reader.post('/open/chat/card/handle', { cardId, typeId: 1 }),
     await reader.post('/open/chat/join', { groupId }),
   ]
   expect(answers.map(({ msg }) => msg)).toEqual([
-    ...Array(3).fill('该用户已停用'),
+    ...Array(5).fill('该用户已停用'),
     '群主已停用，暂时无法加入该群聊',
   ])
+})
+
+test('card requests and unanswered chats of suspended users rest until they are restored', async () => {
+  const { context, user } = await startServer()
+  const [reader, stranger, answered, ...spammers] = Array.from({ length: 9 }, () => user())
+  const write = async (from: TestUser, to: TestUser) => {
+    const { sessionId } = (await from.post('/open/chat/private', { targetUserId: to.id })).data
+    await from.post('/open/chat/send', { sessionId, content: '日结五百' })
+  }
+  await write(reader, answered)
+  for (const sender of [stranger, answered, ...spammers]) {
+    await write(sender, reader)
+    await sender.post('/open/chat/card/send', { targetUserId: reader.id })
+  }
+
+  const senders = (rows: { userId: number }[]) => rows.map(({ userId }) => userId).sort()
+  const page = async () => {
+    const [chats, cards, pending, notices] = [
+      (await reader.get('/open/chat/sessions')).data.list,
+      (await reader.get('/open/chat/card/received')).data,
+      (await reader.get('/open/user/pending')).data.list,
+      (await reader.get('/open/message/system')).data,
+    ]
+    const unread = (await reader.get('/open/chat/unread')).data.count
+    const unreadNotices = (await reader.get('/open/message/unread')).data
+    // A badge counts exactly what its list shows.
+    expect(unread).toBe(
+      chats.reduce((sum: number, { unreadCount }: { unreadCount: number }) => sum + unreadCount, 0),
+    )
+    expect([unreadNotices.system, unreadNotices.total]).toEqual([notices.length, notices.length])
+    return [chats, cards, pending, notices.map(({ userx }: { userx: number }) => ({ userId: userx }))].map(
+      senders,
+    )
+  }
+  const everybody = [stranger.id, answered.id, ...spammers.map(({ id }) => id)]
+  expect(await page()).toEqual(Array(4).fill(everybody))
+
+  for (const { id } of [answered, ...spammers]) suspendUser(context, id)
+  expect(await page()).toEqual([[stranger.id, answered.id], [stranger.id], [stranger.id], [stranger.id]])
+
+  for (const { id } of [answered, ...spammers]) restoreUser(context, id)
+  expect(await page()).toEqual(Array(4).fill(everybody))
 })

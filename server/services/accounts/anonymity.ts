@@ -7,6 +7,10 @@ export const isNamed = (person: string, isFellow = 'FALSE'): string =>
   `(${person}.id = :me OR ${person}.suspended IS NULL AND (${isFellow} OR NOT instr(${person}.hidden, '"trail"'))
     AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = ${person}.id AND target_id = :me))`
 
+/** SQL condition: the user with this id is suspended. */
+export const isSuspendedUser = (id: string): string =>
+  `EXISTS(SELECT 1 FROM users INDEXED BY users_suspended WHERE id = ${id} AND suspended IS NOT NULL)`
+
 /** SQL subquery: the users whom ":me" has blocked, and those who have blocked ":me". */
 export const BLOCKED = `(SELECT target_id AS id FROM marks WHERE kind = 'block' AND user_id = :me
   UNION SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)`

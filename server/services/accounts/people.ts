@@ -7,7 +7,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { REQUEST_LIFETIME_MS } from '../cards/requests'
 import { hasMark } from '../content/marks'
-import { BLOCKED, isNamed } from './anonymity'
+import { BLOCKED, isNamed, isSuspendedUser } from './anonymity'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUserColumns, type UserItem, userItem } from './users'
 
@@ -27,7 +27,8 @@ const CIRCLES = {
     GROUP BY id`,
   /** Users whose business card waits for the user's answer. */
   pending: `SELECT from_id AS id, created_at AS at FROM cards
-    WHERE to_id = :user AND to_hid = 0 AND status = ${CARD_STATE.open} AND created_at > :open`,
+    WHERE to_id = :user AND to_hid = 0 AND status = ${CARD_STATE.open} AND created_at > :open
+      AND NOT ${isSuspendedUser('from_id')}`,
 }
 
 export type Circle = keyof typeof CIRCLES

@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import type { Paging } from '../../http/paging'
 import { timeText } from '../../time'
+import { isSuspendedUser } from '../accounts/anonymity'
 import { findUser, type UserRow } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { cardFields, ownMatchProfile } from './cardFields'
@@ -16,8 +17,8 @@ const IS_OPEN = `(status = ${CARD_STATE.open} AND created_at > :expiry)`
 const IS_EXPIRED = `(status = ${CARD_STATE.open} AND created_at <= :expiry)`
 
 /**
- * Received requests, newest first. `openFirst` is for apps that only request the first page: otherwise, answered
- * requests would hide older ones that wait.
+ * Received requests, newest first, without open ones of suspended users. `openFirst` is for apps that only request the
+ * first page: otherwise, answered requests would hide older ones that wait.
  */
 export const receivedCards = (
   context: Context,
@@ -29,7 +30,8 @@ export const receivedCards = (
     context,
     me,
     `SELECT *, from_id AS other_id, ${openFirst ? `NOT ${IS_OPEN}` : 0} AS is_last FROM cards
-     WHERE to_id = :me AND to_hid = 0 AND ${isOnlyOpen ? IS_OPEN : 'TRUE'}`,
+     WHERE to_id = :me AND to_hid = 0 AND ${isOnlyOpen ? IS_OPEN : 'TRUE'}
+       AND NOT (status = ${CARD_STATE.open} AND ${isSuspendedUser('from_id')})`,
     paging,
   ).map((card) => ({ ...card, userxid: card.userId, userxname: card.nickname }))
 

@@ -3,10 +3,10 @@ import { CARD_STATE } from '#shared/states'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { findUser, requireExistingUser } from '../accounts/users'
+import { findUser, requireOpenUser } from '../accounts/users'
 import { findPrivateChat, requireMessagingAllowed } from '../chats/chats'
 import { named } from '../noticeTexts'
-import { addNotice } from '../notices'
+import { addNotice, CARD_REQUESTS_PAGE } from '../notices'
 
 /** Requests to exchange business cards expire after this time. */
 const OPEN_DAYS = 7
@@ -61,6 +61,11 @@ export function cardStatus(context: Context, me: number, other: number) {
   return { status, remainDays: status === CARD_STATE.open ? daysLeft(context, card.created_at) : 0 }
 }
 
+function requireExchangeAllowed(context: Context, me: number, other: number): void {
+  requireOpenUser(context.db, me, other)
+  requireMessagingAllowed(context, me, other)
+}
+
 /**
  * Sends a request, which can only be repeated once it has expired. If the other user has already sent one, it
  * is accepted instead.
@@ -68,8 +73,7 @@ export function cardStatus(context: Context, me: number, other: number) {
 export function sendCard(context: Context, me: number, other: number): { sessionId: number | null } {
   const { db, now } = context
   if (me === other) fail(400, '不能给自己递名片')
-  requireExistingUser(db, other)
-  requireMessagingAllowed(context, me, other)
+  requireExchangeAllowed(context, me, other)
 
   db.transaction(() => {
     const incoming = waitingRequest(context, me, other)
@@ -85,7 +89,7 @@ export function sendCard(context: Context, me: number, other: number): { session
         previous.id,
       )
     else db.insert('cards', { from_id: me, to_id: other, created_at: now() })
-    notify(context, me, other, '向你递出了名片', '/pages/messages/tongxunlv_dai')
+    notify(context, me, other, '向你递出了名片', CARD_REQUESTS_PAGE)
   })
   return { sessionId: findPrivateChat(context, me, other) ?? null }
 }
@@ -102,7 +106,7 @@ export function answerCard(context: Context, me: number, cardId: number, accepts
   const status = statusOf(context, card)
   if (status === CARD_STATE.expired) fail(460, '名片请求已过期')
   if (status !== CARD_STATE.open) fail(460, '该名片请求已处理')
-  if (accepts) requireMessagingAllowed(context, me, card.from_id)
+  if (accepts) requireExchangeAllowed(context, me, card.from_id)
   db.transaction(() => {
     db.run('UPDATE cards SET status = ?, handled_at = ? WHERE id = ?', answer, now(), cardId)
     if (accepts) notify(context, me, card.from_id, '已同意与您交换名片', `/pages/messages/info?userId=${me}`)

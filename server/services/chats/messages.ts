@@ -8,7 +8,7 @@ import { ownSettings } from '../accounts/ownSettings'
 import { findFile } from '../files/files'
 import { isBlockedByOwner } from './groupRights'
 import { deletedCard, sharedContent, storedCard } from './shareCards'
-import { MESSAGE_VISIBLE } from './visibility'
+import { RESTING_CHAT, MESSAGE_VISIBLE } from './visibility'
 
 export interface NewMessage {
   type: number
@@ -45,8 +45,9 @@ export function countUnread(context: Context, userId: number): number {
 
   return context.db.value(
     `SELECT coalesce(sum(m.unread), 0) FROM members m JOIN chats c ON c.id = m.chat_id
-     WHERE m.user_id = ? AND m.left_at IS NULL AND m.mute = 0 AND c.closed_at IS NULL`,
-    userId,
+     WHERE m.user_id = :me AND m.left_at IS NULL AND m.unread > 0 AND m.mute = 0 AND c.closed_at IS NULL
+       AND NOT ${RESTING_CHAT}`,
+    { me: userId },
   )!
 }
 

@@ -6,7 +6,7 @@ import { fitReplySize } from '../../http/paging'
 import { dayStart, timeText } from '../../time'
 import { groupPicture } from './groupPicture'
 import { seesOnline } from './peers'
-import { MESSAGE_VISIBLE } from './visibility'
+import { RESTING_CHAT, MESSAGE_VISIBLE } from './visibility'
 
 const MAX_SESSIONS = 300
 
@@ -36,7 +36,7 @@ interface LastMessage {
   recalled_at: number | null
 }
 
-/** The user's chats, pinned ones first, then the latest, without hidden ones and empty private ones. */
+/** The user's chats, pinned ones first, then the latest, without hidden, resting and empty private ones. */
 export function listSessions(context: Context, me: number, offset = 0) {
   const { db } = context
   const shortTime = shortTimeFormatter(context)
@@ -50,7 +50,7 @@ export function listSessions(context: Context, me: number, offset = 0) {
        FROM (SELECT m.*, (SELECT max(id) FROM messages WHERE chat_id = m.chat_id) AS last_id
              FROM members m JOIN chats c ON c.id = m.chat_id
              WHERE m.user_id = :me AND m.left_at IS NULL AND m.hidden = 0 AND c.closed_at IS NULL
-               AND (c.kind = 'group' OR last_id)
+               AND (c.kind = 'group' OR last_id) AND NOT ${RESTING_CHAT}
              ORDER BY m.top_at IS NULL, last_id DESC LIMIT ${MAX_SESSIONS} + 1 OFFSET :offset) m
        JOIN chats c ON c.id = m.chat_id
        LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me

@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { CONTENT_PAGES } from '../../db/contentLinks'
 import { fail } from '../../http/reply'
 import type { TimeZone } from '../../time'
+import { isSuspendedUser } from '../accounts/anonymity'
 import { KIND, type Kind } from './kinds'
 
 export interface ContentRow {
@@ -56,8 +57,7 @@ export interface ContentRow {
 }
 
 /** SQL condition: the author of the row "c" of `content` is suspended. It is hidden until they are restored. */
-export const SUSPENDED =
-  'EXISTS(SELECT 1 FROM users INDEXED BY users_suspended WHERE id = c.user_id AND suspended IS NOT NULL)'
+export const SUSPENDED = isSuspendedUser('c.user_id')
 
 /**
  * Access control as an SQL condition: whether the row "c" of `content` is public and ":me" (0 for a guest)
