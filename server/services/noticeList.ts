@@ -81,7 +81,7 @@ function noticeItem(notice: NoticeRow) {
     title: notice.title ?? '',
     content: notice.content || name + (DEFAULT_TEXTS[notice.type] ?? ''),
     addtime: notice.created_at,
-    link: notice.link ?? '',
+    link: notice.link && notice.told_id ? `${notice.link}&comment=${notice.told_id}` : (notice.link ?? ''),
     img: mediaUrl(notice.img),
     userx: actor,
     userxname: name,

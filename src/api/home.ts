@@ -75,8 +75,9 @@ export const homeApi = {
   getDetail: (lordid: Id, isPreview?: boolean, options?: RequestOptions) =>
     http.get<PostDetail>('/open/home/detail', { lordid, preview: isPreview ? 1 : 0 }, options),
 
-  getComments: (lordid: Id, page: number, pageSize: number) =>
-    http.get<CommentPage>('/open/interaction/review/list', { lordid, p: page, pageSize }),
+  /** Newest first, after the thread of the comment `first`. */
+  getComments: (lordid: Id, page: number, pageSize: number, first?: Id) =>
+    http.get<CommentPage>('/open/interaction/review/list', { lordid, p: page, pageSize, first }),
 
   sendComment: (lordid: Id, content: string, parentid?: Id, location?: string) =>
     http.post<{ id: number }>('/open/interaction/review/add', { lordid, content, parentid, location }),

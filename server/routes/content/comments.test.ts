@@ -49,6 +49,14 @@ test('comments are listed newest first with their replies in order, also on the 
 
   const { data: next } = await guest.get(LIST_PATH, { lordid, p: 2, pageSize: 1 })
   expect(next.pinglunlist.map((comment: { reviewid: number }) => comment.reviewid)).toEqual([first])
+
+  const pageFrom = async (p: number) =>
+    (await guest.get(LIST_PATH, { lordid, p, pageSize: 1, first: answer })).data.pinglunlist
+  expect([await pageFrom(1), await pageFrom(2), await pageFrom(3)]).toMatchObject([
+    [{ reviewid: first }],
+    [{ content: 'second' }],
+    [],
+  ])
 })
 
 test.each([

@@ -16,7 +16,13 @@ const { text: MAX_CHARS, pictures: MAX_PICTURES } = TEXT_LIMITS.comment
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
   app.get('/open/interaction/review/list', (request) =>
-    listComments(context, viewerId(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
+    listComments(
+      context,
+      viewerId(request),
+      id(request, 'lordid'),
+      pagesFrom1(request, 10, 'p'),
+      optionalId(request, 'first'),
+    ),
   )
 
   app.get('/open/interaction/review/replies', (request) =>

@@ -29,16 +29,37 @@ const MAX_ANSWERS = 500
 const MAX_ANSWERS_PER_PAGE = 600
 const MIN_ANSWERS = 10
 
-/** A page of comments, newest first, each with its answers, oldest first. */
-export function listComments(context: Context, me: number, contentId: number, { size, offset }: Paging) {
+/**
+ * A page of comments, newest first, each with its answers, oldest first. The list begins with the comment `first`, or
+ * with the one that it answers.
+ */
+export function listComments(
+  context: Context,
+  me: number,
+  contentId: number,
+  { size, offset }: Paging,
+  first = 0,
+) {
   const { db } = context
   if (!canSee(context, me, contentId)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
 
-  const comments = db.all<ListedRow>(
+  const start = db.all<ListedRow>(
     `${SELECT_COMMENTS} WHERE ${VISIBLE_COMMENTS} AND c.parent_id = 0
-     ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
-    { me, contentId, size, offset },
+       AND c.id = (SELECT iif(parent_id, parent_id, id) FROM comments WHERE id = :first)`,
+    { me, contentId, first },
   )
+  const others = db.all<ListedRow>(
+    `${SELECT_COMMENTS} WHERE ${VISIBLE_COMMENTS} AND c.parent_id = 0 AND c.id <> :startId
+     ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
+    {
+      me,
+      contentId,
+      startId: start[0]?.id ?? 0,
+      size: offset ? size : size - start.length,
+      offset: offset && offset - start.length,
+    },
+  )
+  const comments = offset ? others : [...start, ...others]
   const items = comments.map(commentItem)
   const ids = comments.map(({ id }) => id)
   const { newest, total } = answersTo(context, me, contentId, ids)

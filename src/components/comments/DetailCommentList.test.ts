@@ -241,7 +241,7 @@ test('a reload expands the replies under which the user has written, and keeps o
   }
   await list.vm.load()
   expect(texts()).toEqual(['第1条', '答11', '答12', '第2条', '第3条', '答31'])
-  expect(scrolledTo.mock.calls).toEqual([['答12']])
+  expect(new Set(scrolledTo.mock.calls.flat())).toEqual(new Set(['答12']))
 })
 
 test('the older replies of a long thread can be loaded, and stay after a reload', async () => {

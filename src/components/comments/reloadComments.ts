@@ -15,6 +15,7 @@ interface CommentPage {
 
 export interface CommentList extends InstanceType<typeof pagedListMixin> {
   comments: CommentItem[]
+  firstId: string
   onListPage(page: CommentPage): void
 }
 
@@ -32,10 +33,12 @@ export async function reloadComments(
   const shown = toRaw(list.comments)
   const known = new Set(shown.map(({ reviewId }) => reviewId))
   const isKnown = ({ reviewId }: CommentItem): boolean => known.has(reviewId)
+  // With `firstId`, a known thread comes before the new comments.
+  const reachesKnown = ({ rows }: CommentPage): boolean => rows.slice(list.firstId ? 1 : 0).some(isKnown)
   const loadPage = async (page: number) => (await list.listLoader.reloadPage(page + 1)) as CommentPage | null
 
   const newest: CommentPage[] = [] // the pages with new comments, up to the first known one
-  while (!newest.some(({ rows }) => rows.some(isKnown)) && newest.at(-1)?.hasMore !== false) {
+  while (!newest.some(reachesKnown) && newest.at(-1)?.hasMore !== false) {
     const page = newest.length < MAX_MISSED_PAGES ? await loadPage(newest.length) : null
     if (!page) return
     newest.push(page)

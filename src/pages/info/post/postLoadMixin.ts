@@ -31,8 +31,9 @@ export const postLoadMixin = defineComponent({
     },
   },
 
-  onLoad({ id, lordid, preview }) {
+  onLoad({ id, lordid, preview, comment = '' }) {
     this.lordId = id || lordid || ''
+    this.firstCommentId = comment
     this.isPreview = preview === '1'
     if (!this.lordId) {
       this.setDetailState('invalid')

@@ -39,6 +39,8 @@ export const postRecordMixin = defineComponent({
   data() {
     return {
       lordId: '',
+      /** Comment that a notice is about. */
+      firstCommentId: '',
       isPreview: false,
       accessDenied: false,
       /** Data of the tapped card, shown until the post has loaded. */

@@ -9,6 +9,8 @@ export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
     data() {
       return {
         openPanel: '' as PanelName | '',
+        /** Comment that a notice is about. */
+        firstCommentId: '',
         /** Keeps the panel open during the next change of orientation. */
         panelStays: false,
         /** Height in px of a panel below the video; 0 if there is none. */
@@ -34,6 +36,11 @@ export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
         if (this.panelClosing)
           this._closingTimer = setTimeout(() => (this.panelClosing = false), panelClosingMs)
       },
+    },
+
+    onLoad({ comment = '' }) {
+      this.firstCommentId = comment
+      if (comment) this.openPanel = 'comments'
     },
 
     onUnload() {
