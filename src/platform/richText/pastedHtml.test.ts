@@ -25,8 +25,8 @@ test.each([
   },
   {
     rule: 'the lines of a link stay apart',
-    html: '<a href="https://expo.example/7"><h3>2027春茶展</h3><div>时间：4月9日</div><div>地点：茶城</div></a><p>详情</p>',
-    text: '2027春茶展\n时间：4月9日\n地点：茶城\nhttps://expo.example/7\n详情',
+    html: '<a href="https://expo.example/7"><h3>2027春茶展</h3><div>时间：4月9日</div><div>地点：茶城</div></a>详情',
+    text: '2027春茶展\n时间：4月9日\n地点：茶城\nhttps://expo.example/7 详情',
   },
   {
     rule: 'pictures of other sites are removed',
@@ -34,6 +34,5 @@ test.each([
     text: '图',
   },
 ])('$rule', ({ html, text }) => {
-  const pasted = editorTextOf(documentOf(pastedHtml(html))).text
-  expect(pasted.replace(/ ?\n ?/g, '\n')).toBe(text) // pasting also drops spaces at line ends
+  expect(editorTextOf(documentOf(pastedHtml(html))).text).toBe(text)
 })

@@ -1,7 +1,7 @@
 import { normalizeHtml } from './document'
 
-/** Elements that may begin a list item before its text. */
-const BLOCK = /^(?:P|DIV|SECTION|BLOCKQUOTE)$/
+/** Elements that are lines of their own, also in a list item or a link. */
+const BLOCK = /^(?:P|DIV|SECTION|BLOCKQUOTE|H\d)$/
 
 /**
  * Converts pasted HTML to what the editor can hold. Numbers of lists and addresses of links become text. Images are
@@ -41,5 +41,5 @@ function writeAddress(link: HTMLAnchorElement): void {
   const isAddress =
     /^(?:https?:|www\.)\S*$/i.test(text) || (text.includes('.') && withoutScheme.startsWith(text))
   if (isAddress) link.textContent = address
-  else link.append(` ${address} `)
+  else link.append(BLOCK.test(link.lastElementChild?.tagName ?? '') ? `${address} ` : ` ${address} `)
 }

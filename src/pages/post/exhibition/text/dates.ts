@@ -1,6 +1,6 @@
 import { DAY_MS } from '#shared/durations'
 
-/** What the user should check: a guessed year, last day or year of the last day, or several dates that contradict. */
+/** What the user should check: a guessed year or last day, an end in the next year, or several different dates. */
 export type Doubt = 'year' | 'endDate' | 'endYear' | 'several'
 
 /** A date or date range in a text. */
@@ -26,7 +26,7 @@ const YEAR = '(?:19|20)\\d\\d(?!\\d)'
 const MONTH = '(?:1[0-2]|0?[1-9])'
 const DAY = '(?:3[01]|[12]\\d|0?[1-9])(?!\\d)(?:st|nd|rd|th)?'
 
-/** Notations of a day. The last two, "4.9" and "11", only count as a part of a range. */
+/** Notations of a day. The last two, such as "4.9" and "11", only count in a range. */
 const NOTATIONS = [
   `${YEAR} ?[年./-]\\s?${MONTH} ?[月./-]\\s?${DAY}`,
   `${MONTH} ?月\\s?${DAY}`,
@@ -36,7 +36,8 @@ const NOTATIONS = [
   `${DAY}(?!\\.\\d| ?号?[馆楼厅门天家个])(?:, ?${YEAR})?`,
 ]
 const DATE = new RegExp(`(?<![\\d.])(?:${NOTATIONS.join('|')})(?: ?[日号號])?`, 'gi')
-const DECIMALS = /^\d\d?[.\/][\d、]+$/
+/** "4.9" alone is a number. */
+const DECIMALS = /^\d\d?[./][\d、]+$/
 
 /** Notations of days that aren't known yet. */
 const OPEN_NOTATIONS = [

@@ -20,7 +20,7 @@ export interface AutoFillField {
   guessed?: Doubt[]
 }
 
-export type FieldKey =
+type FieldKey =
   | 'title'
   | 'title2'
   | 'showtime'
@@ -47,8 +47,6 @@ export interface ExhibitionAutoFill {
 interface Entry {
   value: string
   line: string
-  /** The line below `line`. */
-  next: string
 }
 
 type Warn = (text: string) => void
@@ -80,7 +78,6 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
   const lines = linesOf(text)
   const entries = labelledLines(lines)
   const head = lines.slice(0, HEAD_LINES)
-  const showtime = showtimeIn(text, now)
   const warnings: AutoFillWarning[] = []
   const warnAbout =
     (field: FieldKey): Warn =>
@@ -90,10 +87,7 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
   const found: ExhibitionAutoFill['fields'] = {
     title: titleIn(entries.title, head),
     title2: englishTitleIn(entries.title2, text),
-    showtime: showtime && {
-      ...fieldOf(showtime.days, showtime.confidence, showtime.source)!,
-      guessed: showtime.doubts,
-    },
+    showtime: showtimeIn(text, now),
     addr: placeIn(entries, text),
     zhubancompany: organiserIn(entries.zhubancompany, text),
     period: periodIn(entries.period, text),
@@ -102,7 +96,7 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
     listener: countIn(VISITORS, entries.listener, text, warnAbout('listener')),
     partner: countIn(EXHIBITORS, entries.partner, text, warnAbout('partner')),
   }
-  for (const doubt of showtime?.doubts ?? []) warnAbout('showtime')(SHOWTIME_WARNINGS[doubt])
+  for (const doubt of found.showtime?.guessed ?? []) warnAbout('showtime')(SHOWTIME_WARNINGS[doubt])
   const areas = entries.showarea.map(({ value }) => readAmount(withoutAreaUnit(value))).filter(Boolean)
   if (new Set(areas).size > 1) warnAbout('showarea')('文中出现多个展览面积，已取第一个表头值，请核对')
 
@@ -144,12 +138,12 @@ function labelledLines(lines: string[]): Record<LabelKey, Entry[]> {
     const next = lines[i + 1] ?? ''
     const [, name, value = ''] = LABELLED.exec(line) ?? []
     const key = name && keyOfLabel(name)
-    if (key && value.trim()) entries[key].push({ value: value.trim(), line, next })
+    if (key && value.trim()) entries[key].push({ value: value.trim(), line })
 
     const heading = HEADING.exec(line)?.[1]
     const headingKey = heading && keyOfLabel(heading)
     const isHeading = headingKey && next && !LABELLED.test(next) && !HEADING.test(next)
-    if (isHeading) entries[headingKey].push({ value: next, line: next, next: lines[i + 2] ?? '' })
+    if (isHeading) entries[headingKey].push({ value: next, line: next })
   })
   return entries
 }

@@ -1,31 +1,42 @@
 import { DAY_MS } from '#shared/durations'
-import { datesIn, type Doubt, type FoundDate } from './dates'
+import { datesIn, type FoundDate } from './dates'
+import type { AutoFillField } from './parseExhibitionText'
 
 /** Words for an exhibition's own days. */
-const SHOW =
-  '(?<![参招布撤拆筹预会出])展(?![位商馆品台区厅架示])|博览?会|交易会|定档|开幕(?!式)|参观|观众[入进]场|第.[期站]|exhibition|expo|fair|show|(?<![a-z] )open|when'
+const SHOW = [
+  '(?<![参招布撤拆筹预会出])展(?![位商馆品台区厅架示])', // not 参展, 展位 …
+  '博览?会|交易会|定档|开幕(?!式)|参观|观众[入进]场|第.[期站]',
+  'exhibition|expo|fair|show|(?<![a-z] )open|when',
+].join('|')
 /** Words for other days. */
-const OTHER =
-  '截[止至]|至$|报名|登记|注册|申[报请]|预[定订约售]|付款|早鸟|优惠|提交|[上往历]届|上一届|每年|发布|更新|(?<!观众)入场|deadline|early.?bird|registration|previous|last year|hotel|booking|application'
-/** Words for other days that also count behind a date, as in "3月7日布展". */
-const OTHER_BEHIND =
-  '(?:布展|[撤拆筹]展|撤馆|报到|搭建|(?<!观众)进场|进馆|施工|签约|论坛|会议(?!中心|展览)|峰会|大会(?!展)|典礼|仪式|开幕式|发布会|已(?:延期|改期|推迟|取消)|move.?(?:in|out)|set.?up|build.?up|dismantl|tear.?down|congress)(?!须知|手册|指南|通知)'
+const OTHER = [
+  '截[止至]|至$|报名|登记|注册|申[报请]|预[定订约售]|付款|早鸟|优惠|提交|(?<!观众)入场',
+  '[上往历]届|上一届|每年|发布|更新',
+  'deadline|early.?bird|registration|application|booking|hotel|previous|last year',
+].join('|')
+/** Words for other days that also count behind a date, as in "3月7日布展". "报到须知" is the title of a text. */
+const OTHER_BEHIND = `(?:${[
+  '布展|[撤拆筹]展|撤馆|报到|搭建|(?<!观众)进场|进馆|施工|签约|已(?:延期|改期|推迟|取消)',
+  '论坛|会议(?!中心|展览)|峰会|大会(?!展)|典礼|仪式|开幕式|发布会',
+  'move.?(?:in|out)|set.?up|build.?up|dismantl|tear.?down|congress',
+].join('|')})(?!须知|手册|指南|通知)`
 
-/** Words that introduce a date, with their subject, and how certain they make it. The first match counts. */
+/** How words end that introduce a date, with their subject, and how certain they make it. The first match counts. */
 const INTRODUCTIONS: [RegExp, number][] = [
-  [/(?<![太中平])原.{0,5}$|由$|(?:moved|changed) from|变更前|originally/i, 0],
   [
-    /([a-z ]*\p{L}*) ?(?:延期?|推迟|提前|调整|改期?|rescheduled|now take)[^,]{0,9}(?:[至到于为]|to|on) ?$/iu,
-    1,
+    /原(?:[定计拟来为]|[展会]期|时间|日期).{0,4}$|(?<!\p{L})原$|由$|变更前|(?:moved|changed) from|originally/iu,
+    0,
   ],
+  [/(\p{L}*)(?:延期?|推迟|提前|调整|改期?)(?:举[办行])?[至到于为成] ?$/u, 1],
+  [/([a-z ]*)(?:rescheduled to|now take place on) $/i, 1],
   [/([a-z ]*?\p{L}*?)[ )\]】]*(?:时间|日期|[展会档]期|dates?|days|hours|:)[^\p{L}\d]*$/iu, 0.92],
 ]
 /** Subjects that don't tell whose date it is: "举办时间", "将延期至", "2027年:". */
 const ANY_SUBJECT =
-  /^(?:举[办行]|开[放始]|活动|具体|最?新|变更后|.*(?:研究|决定|正式|再次)|(?: |save|start|the|new|exact|has|been|will)*|[^a-z])$/i
+  /^(?:举[办行]|起止|开[放始]|活动|具体|最?新|变更后|.*(?:研究|决定|正式|再次)|(?: |dates?|save|start|the|new|exact|has|been|will)*|[^a-z])$/i
 
 const LAST_PURPOSE = new RegExp(`^.*(?:(${SHOW})|${OTHER}|${OTHER_BEHIND})`, 'isu')
-const PURPOSE_BEHIND = new RegExp(`^.{0,8}?(?:(展[出览]|开展$)|${OTHER_BEHIND})|^[前止]`, 'isu')
+const PURPOSE_BEHIND = new RegExp(`^.{0,8}?(?:(展[出览]|开展$)|${OTHER_BEHIND})|^(?:之?前(?!海)|止)`, 'isu')
 const OTHER_TOUCHING = new RegExp(`^ ?\\(?${OTHER_BEHIND}`, 'isu')
 
 /** Times of day and weekdays, which may interrupt a date. */
@@ -33,6 +44,8 @@ const TIMES =
   /(?:[上下]午|晚上?|早上?)? ?\d{1,2}:\d\d(?: ?[-–—~至到]+ ?\d{1,2}:\d\d)?|[上下]午|\((?:周|星期)[一二三四五六日天]\)|\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\b,? ?/gi
 const HAS_WORDS = /\p{L}/u
 const MAX_CHARS_BEFORE = 80
+/** Confidence of a date beside an exhibition's name. Two such dates that don't overlap are a contradiction. */
+const ANNOUNCED = 0.75
 
 interface RankedDate extends FoundDate {
   /** What the words beside the date tell, from 0 to 1. */
@@ -41,19 +54,11 @@ interface RankedDate extends FoundDate {
   rank: number
 }
 
-export interface Showtime {
-  /** "2026-03-10 至 2026-03-12" */
-  days: string
-  source: string
-  confidence: number
-  doubts: Doubt[]
-}
-
 /**
  * Finds the days of an exhibition in its announcement: ranks all dates by the words beside them. For a new layout, add a
  * word to a list above, or a notation to those in `dates.ts`.
  */
-export function showtimeIn(announcement: string, now: Date): Showtime | undefined {
+export function showtimeIn(announcement: string, now: Date): AutoFillField | undefined {
   const text = announcement
     .replace(TIMES, '')
     .replace(/(?<=(?<!\p{L})\p{L}) (?=\p{L}(?!\p{L}))/gu, '') // "撤 展"
@@ -65,17 +70,14 @@ export function showtimeIn(announcement: string, now: Date): Showtime | undefine
 
   const [start] = best.days
   const end = lastDay(best.days, dates.indexOf(best), dates, text)
-  const doubts = best.doubts.filter((doubt) => doubt !== 'endDate' || start === end)
-  if (dates.some(({ days, rank }) => rank >= 0.75 && days && (days[0] > end || days[1] < start)))
-    doubts.push('several')
+  const guessed = best.doubts.filter((doubt) => doubt !== 'endDate' || start === end)
+  if (dates.some(({ days, rank }) => rank >= ANNOUNCED && days && (days[0] > end || days[1] < start)))
+    guessed.push('several')
 
   const dayText = (ms: number): string => new Date(ms).toISOString().slice(0, 10)
-  return {
-    days: `${dayText(start)} 至 ${dayText(end)}`,
-    source: text.slice(text.lastIndexOf('\n', best.index) + 1).split('\n', 1)[0],
-    confidence: best.confidence,
-    doubts,
-  }
+  const [line] = /.{1,80}/.exec(text.slice(text.lastIndexOf('\n', best.index) + 1))!
+  const { confidence } = best
+  return { value: `${dayText(start)} 至 ${dayText(end)}`, source: line.trim(), confidence, guessed }
 }
 
 function lastDay([start, end]: [number, number], at: number, dates: RankedDate[], text: string): number {
@@ -124,6 +126,6 @@ function confidenceOf(before: string, behind: string): number {
     return isShow && !OTHER_TOUCHING.test(behind) ? confidence : 0
   }
   const purpose = PURPOSE_BEHIND.exec(behind) ?? LAST_PURPOSE.exec(before)
-  if (purpose) return purpose[1] ? 0.75 : 0
-  return /[将定拟][于在]$/.test(before) ? 0.75 : 0.6
+  if (purpose) return purpose[1] ? ANNOUNCED : 0
+  return /[将定拟][于在]$/.test(before) ? ANNOUNCED : 0.6
 }
