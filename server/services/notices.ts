@@ -91,8 +91,12 @@ export async function addEssentialNotices(
 /** The page that notices about new card requests open. */
 export const CARD_REQUESTS_PAGE = '/pages/messages/tongxunlv_dai'
 
-/** SQL condition: a notice about the card request of a suspended user, which waits until they are restored. */
-export const RESTING_NOTICE = `(type = ${NOTICE.system} AND link IS '${CARD_REQUESTS_PAGE}' AND ${isSuspendedUser('actor_id')})`
+/**
+ * SQL condition: a notice about a like, comment, follow … or card request of a suspended user. Lists and badges leave it
+ * out until the user is restored. Notices about orders stay.
+ */
+export const RESTING_NOTICE = `(${isSuspendedUser('actor_id')}
+  AND (type NOT IN(${NOTICE.system}, ${NOTICE.activity}) OR link IS '${CARD_REQUESTS_PAGE}'))`
 
 export function unreadNotices({ db }: Context, userId: number) {
   const rows = db.all<{ type: number; count: number }>(

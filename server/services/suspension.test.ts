@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { NOTICE } from '#shared/messages'
 import { addComment, addContent } from '../db/seed/insert'
 import { startServer, type TestUser } from '../testing'
 import { KIND } from './content/kinds'
 import { restoreUser, suspendUser } from './moderation'
+import { addNotice } from './notices'
 
 test('suspending 30 accounts of a raid clears every list of them, and restoring them brings all back', async () => {
   const { context, user, guest, clock } = await startServer()
@@ -82,7 +84,7 @@ test('a suspended user has no pages and exchanges no cards, and their groups tak
   ])
 })
 
-test('card requests and unanswered chats of suspended users rest until they are restored', async () => {
+test('what suspended users have sent leaves the lists and badges of others until they are restored', async () => {
   const { context, user } = await startServer()
   const [reader, stranger, answered, ...spammers] = Array.from({ length: 9 }, () => user())
   const write = async (from: TestUser, to: TestUser) => {
@@ -93,33 +95,39 @@ test('card requests and unanswered chats of suspended users rest until they are 
   for (const sender of [stranger, answered, ...spammers]) {
     await write(sender, reader)
     await sender.post('/open/chat/card/send', { targetUserId: reader.id })
+    await sender.post('/open/interaction/follow/add', { usero: reader.id })
+    addNotice(context, { user_id: reader.id, type: NOTICE.activity, actor_id: sender.id, title: '报名通知' })
   }
 
-  const senders = (rows: { userId: number }[]) => rows.map(({ userId }) => userId).sort()
-  const page = async () => {
-    const [chats, cards, pending, notices] = [
-      (await reader.get('/open/chat/sessions')).data.list,
-      (await reader.get('/open/chat/card/received')).data,
-      (await reader.get('/open/user/pending')).data.list,
-      (await reader.get('/open/message/system')).data,
-    ]
-    const unread = (await reader.get('/open/chat/unread')).data.count
-    const unreadNotices = (await reader.get('/open/message/unread')).data
-    // A badge counts exactly what its list shows.
-    expect(unread).toBe(
-      chats.reduce((sum: number, { unreadCount }: { unreadCount: number }) => sum + unreadCount, 0),
-    )
-    expect([unreadNotices.system, unreadNotices.total]).toEqual([notices.length, notices.length])
-    return [chats, cards, pending, notices.map(({ userx }: { userx: number }) => ({ userId: userx }))].map(
-      senders,
-    )
+  const load = async (path: string) => (await reader.get(`/open/${path}`)).data
+  const senders = async (path: string) => {
+    const data = await load(path)
+    const rows: { userId?: number; userid: number }[] = data.list ?? data
+    return rows.map(({ userId, userid }) => userId ?? userid).sort()
   }
-  const everybody = [stranger.id, answered.id, ...spammers.map(({ id }) => id)]
-  expect(await page()).toEqual(Array(4).fill(everybody))
+  const seen = async () => ({
+    chats: await senders('chat/sessions'),
+    unread: (await load('chat/unread')).count,
+    cards: await senders('chat/card/received'),
+    pending: await senders('user/pending'),
+    cardNotices: await senders('message/system'),
+    follows: await senders('message/follow'),
+    signUps: await senders('message/activity'),
+    badges: await load('message/unread'),
+  })
+  const everybody = [stranger, answered, ...spammers].map(({ id }) => id)
+  const all = await seen()
+  expect(all).toMatchObject({ chats: everybody, unread: 8, cards: everybody, pending: everybody })
+  expect(all).toMatchObject({ cardNotices: everybody, follows: everybody, signUps: everybody })
 
   for (const { id } of [answered, ...spammers]) suspendUser(context, id)
-  expect(await page()).toEqual([[stranger.id, answered.id], [stranger.id], [stranger.id], [stranger.id]])
+  const honest = [stranger.id]
+  expect(await seen()).toMatchObject({
+    ...{ chats: [stranger.id, answered.id], unread: 2, cards: honest, pending: honest },
+    ...{ cardNotices: honest, follows: honest, signUps: everybody },
+    badges: { system: 1, follow: 1, activity: 8, total: 10 },
+  })
 
   for (const { id } of [answered, ...spammers]) restoreUser(context, id)
-  expect(await page()).toEqual(Array(4).fill(everybody))
+  expect(await seen()).toEqual(all)
 })
