@@ -51,6 +51,16 @@ const ANNOUNCEMENTS: Announcement[] = [
     showtime: '2026-05-01 至 2026-05-04',
     warnings: [YEAR],
   },
+  {
+    text: '童装展将于2027年6月25日在西安开幕，6月27日结束。',
+    showtime: '2027-06-25 至 2027-06-27',
+    warnings: [],
+  },
+  {
+    text: '谨定于2027年4月14日（三）上午九时至4月16日下午5点举办2027时装展',
+    showtime: '2027-04-14 至 2027-04-16',
+    warnings: [],
+  },
   { text: '特装展位层高5.5-8.5米，主通道宽3.5-4.5米' },
   // days of building up and taking down
   {
@@ -176,6 +186,11 @@ const ANNOUNCEMENTS: Announcement[] = [
   {
     text: '茶业巡回展\n第1站 杭州 2027年3月11日-13日\n第2站 长沙 2027年5月14日-16日',
     showtime: '2027-03-11 至 2027-03-13',
+    warnings: [SEVERAL],
+  },
+  {
+    text: '2027泵阀展 5月20日-22日，同期焊接展 5月21日-23日',
+    showtime: '2027-05-20 至 2027-05-22',
     warnings: [SEVERAL],
   },
   { text: '观展团\n团期：2027年5月8日-15日\n展期：2027年5月10日-13日', showtime: '2027-05-10 至 2027-05-13' },

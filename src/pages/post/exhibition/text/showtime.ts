@@ -10,9 +10,9 @@ const SHOW = [
 ].join('|')
 /** Words for other days. */
 const OTHER = [
-  '截[止至]|至$|报名|登记|注册|申[报请]|预[定订约售]|付款|早鸟|优惠|提交|(?<!观众)入场',
+  '截[止至]|至$|报名|登记|注册|申[报请]|预[定订约售]|付款|早鸟|优惠|提交|评[审选]|培训|放假|(?<!观众)入场',
   '[上往历]届|上一届|每年|发布|更新',
-  'deadline|early.?bird|registration|application|booking|hotel|previous|last year',
+  'deadline|early.?bird|registration|application|booking|previous|last year',
 ].join('|')
 /** Words for other days that also count behind a date, as in "3月7日布展". "报到须知" is the title of a text. */
 const OTHER_BEHIND = `(?:${[
@@ -24,12 +24,12 @@ const OTHER_BEHIND = `(?:${[
 /** How words end that introduce a date, with their subject, and how certain they make it. The first match counts. */
 const INTRODUCTIONS: [RegExp, number][] = [
   [
-    /原(?:[定计拟来为]|[展会]期|时间|日期).{0,4}$|(?<!\p{L})原$|由$|变更前|(?:moved|changed) from|originally/iu,
+    /原(?:[定计拟来为]|[展会]期|时间|日期).{0,4}$|(?<!\p{L})原 ?$|由$|变更前|(?:moved|changed) from|originally/iu,
     0,
   ],
   [/(\p{L}*)(?:延期?|推迟|提前|调整|改期?)(?:举[办行])?[至到于为成] ?$/u, 1],
   [/([a-z ]*)(?:rescheduled to|now take place on) $/i, 1],
-  [/([a-z ]*?\p{L}*?)[ )\]】]*(?:时间|日期|[展会档]期|dates?|days|hours|:)[^\p{L}\d]*$/iu, 0.92],
+  [/([a-z ]*?\p{L}*?)[ )\]】]*(?:时间|日期|时段|[展会档]期|dates?|time|days|hours|:)[^\p{L}\d]*$/iu, 0.92],
 ]
 /** Subjects that don't tell whose date it is: "举办时间", "将延期至", "2027年:". */
 const ANY_SUBJECT =
@@ -41,10 +41,13 @@ const OTHER_TOUCHING = new RegExp(`^ ?\\(?${OTHER_BEHIND}`, 'isu')
 
 /** Times of day and weekdays, which may interrupt a date. */
 const TIMES =
-  /(?:[上下]午|晚上?|早上?)? ?\d{1,2}:\d\d(?: ?[-–—~至到]+ ?\d{1,2}:\d\d)?|[上下]午|\((?:周|星期)[一二三四五六日天]\)|\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\b,? ?/gi
+  /(?:[上下]午|晚上?|早上?)? ?(?:\d{1,2}:\d\d(?: ?[-–—~至到]+ ?\d{1,2}:\d\d)?|(?<!\d)[\d一二三四五六七八九十]{1,3}(?:点|时(?![间装尚代])))|[上下]午|\((?:周|星期)?[一二三四五六日天]\)|\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\b,? ?/gi
+/** Words behind the last day: "6月28日闭幕". */
+const CLOSING = /^ ?(?:闭幕|落幕|结束)/
+const MAX_DAYS = 14
 const HAS_WORDS = /\p{L}/u
 const MAX_CHARS_BEFORE = 80
-/** Confidence of a date beside an exhibition's name. Two such dates that don't overlap are a contradiction. */
+/** Confidence of a date beside an exhibition's name. Two such ranges that differ in both days contradict. */
 const ANNOUNCED = 0.75
 
 interface RankedDate extends FoundDate {
@@ -71,8 +74,9 @@ export function showtimeIn(announcement: string, now: Date): AutoFillField | und
   const [start] = best.days
   const end = lastDay(best.days, dates.indexOf(best), dates, text)
   const guessed = best.doubts.filter((doubt) => doubt !== 'endDate' || start === end)
-  if (dates.some(({ days, rank }) => rank >= ANNOUNCED && days && (days[0] > end || days[1] < start)))
-    guessed.push('several')
+  const contradicts = ({ days, rank }: RankedDate): boolean =>
+    rank >= ANNOUNCED && !!days && days[0] !== start && days[1] !== end && days[0] !== days[1]
+  if (dates.some(contradicts)) guessed.push('several')
 
   const dayText = (ms: number): string => new Date(ms).toISOString().slice(0, 10)
   const [line] = /.{1,80}/.exec(text.slice(text.lastIndexOf('\n', best.index) + 1))!
@@ -81,9 +85,12 @@ export function showtimeIn(announcement: string, now: Date): AutoFillField | und
 }
 
 function lastDay([start, end]: [number, number], at: number, dates: RankedDate[], text: string): number {
-  // "5月1日开幕" says less than "5月1日-4日".
+  // "5月1日开幕" says less than "5月1日-4日" or "5月4日闭幕".
   if (start === end)
-    for (const { days, rank } of dates) if (rank && days?.[0] === start) end = Math.max(end, days[1])
+    for (const { days = [0, 0], rank, end: behind } of dates) {
+      const isClosing = CLOSING.test(text.slice(behind, behind + 4)) && days[0] <= start + MAX_DAYS * DAY_MS
+      if (isClosing || (rank && days[0] === start)) end = Math.max(end, days[1])
+    }
   // Opening hours may be listed day by day.
   for (let i = at + 1; i < dates.length; i++) {
     const { index, days, rank } = dates[i]
@@ -127,5 +134,5 @@ function confidenceOf(before: string, behind: string): number {
   }
   const purpose = PURPOSE_BEHIND.exec(behind) ?? LAST_PURPOSE.exec(before)
   if (purpose) return purpose[1] ? ANNOUNCED : 0
-  return /[将定拟][于在]$/.test(before) ? ANNOUNCED : 0.6
+  return /(?:举[办行]|召开)$/.test(behind) ? ANNOUNCED : 0.6
 }
