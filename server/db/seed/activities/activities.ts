@@ -72,7 +72,7 @@ export const ACTIVITIES: readonly Activity[] = [
     at: 16.5,
     hours: 72.5,
     seats: 300,
-    joined: 88,
+    joined: 66,
   },
   {
     by: 'machines',

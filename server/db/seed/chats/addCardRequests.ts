@@ -1,8 +1,16 @@
-import { DAY_MS } from '#shared/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../../context'
-import { AUTHOR_IDS } from '../authors'
+import { type Author, AUTHOR_IDS } from '../authors'
 
 const ME = AUTHOR_IDS.planner
+
+const EXCHANGED_TODAY: readonly (readonly [from: Author, to: Author])[] = [
+  ['machines', 'freight'],
+  ['fabrics', 'tea'],
+  ['toys', 'robots'],
+  ['beauty', 'medical'],
+  ['energy', 'venue'],
+]
 
 /** Adds requests for business cards. `status`: 0 open, 1 exchanged, 2 declined. */
 export function addCardRequests({ db, now }: Context): void {
@@ -20,4 +28,10 @@ export function addCardRequests({ db, now }: Context): void {
   add(ME, AUTHOR_IDS.reporter, 2, 6)
   add(ME, AUTHOR_IDS.fabrics, 0, 9)
   add(AUTHOR_IDS.tea, ME, 1, 12)
+  for (const [i, [from, to]] of EXCHANGED_TODAY.entries())
+    db.run(
+      'UPDATE cards SET handled_at = ? WHERE id = ?',
+      now() - i * 25 * MINUTE_MS,
+      add(AUTHOR_IDS[from], AUTHOR_IDS[to], 1, 1),
+    )
 }

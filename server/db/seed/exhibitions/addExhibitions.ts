@@ -14,6 +14,8 @@ export function addExhibitions(context: Context): void {
   EXHIBITIONS.forEach((exhibition, i) => addExhibition(context, exhibition, i))
 }
 
+const toHundreds = (count: number): number => Math.round(count / 100) * 100
+
 function addExhibition(context: Context, exhibition: Exhibition, i: number): void {
   const { db, now } = context
   const { title, english, category, days, about, imgs, by = 'planner' } = exhibition
@@ -23,7 +25,7 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
   const zone = timeZoneOf(context, venue)
   const fans = 96 - ((i * 29) % 83)
   const { exhibitors = fans * 9 } = exhibition
-  const area = exhibitors * (80 + ((i * 13) % 50))
+  const area = toHundreds(exhibitors * (80 + ((i * 13) % 50)))
   const leaf = choiceId(db, CHOICE.category, category)
   const region = choiceId(db, CHOICE.region, venue.city)
   const country = choiceId(db, CHOICE.region, venue.country)
@@ -73,7 +75,7 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
             'SELECT p.name FROM dics c JOIN dics p ON p.id = c.parent_id WHERE c.id = ?',
             leaf,
           ),
-          listener: String(exhibitors * (50 + ((i * 17) % 60))),
+          listener: String(toHundreds(exhibitors * (50 + ((i * 17) % 60)))),
           partner: String(exhibitors),
           showarea: String(area),
           goodprice: '1280',

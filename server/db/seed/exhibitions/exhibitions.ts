@@ -368,7 +368,7 @@ const LATER: readonly Exhibition[] = [
     category: '礼品',
     from: 41,
     days: 5,
-    about: '一年里最早的订单，往往从这里开始。中国馆今年搬到了采光最好的三号厅。',
+    about: '下一季的订单，往往从这里开始。中国馆今年搬到了采光最好的三号厅。',
     imgs: [draw.city('frankfurt', 'dusk', 'terrace', 'wide'), draw.hall('gallery', 'wide')],
     by: 'travel',
   },
