@@ -23,7 +23,7 @@ test('text that is marked with a mouse stays marked, and typing replaces it', as
   await paragraph.tap({ trial: true })
   await startTouchEmulation(page)
   await dragOver(page, paragraph, 100)
-  expect(await page.evaluate(() => String(getSelection()))).toMatch(/^.?了三天/)
+  expect(await page.evaluate(() => String(getSelection()))).toMatch(/^.?展前搭了/)
 
   await page.goto('/#/pages/post/post_wenda1')
   const editor = page.locator('[contenteditable]')
