@@ -23,10 +23,8 @@ const OTHER_BEHIND = `(?:${[
 
 /** How words end that introduce a date, with their subject, and how certain they make it. The first match counts. */
 const INTRODUCTIONS: [RegExp, number][] = [
-  [
-    /原(?:[定计拟来为]|[展会]期|时间|日期).{0,4}$|(?<!\p{L})原 ?$|由$|变更前|(?:moved|changed) from|originally/iu,
-    0,
-  ],
+  [/原(?:[定计拟来为]|[展会]期|时间|日期).{0,4}$|(?<!\p{L})原 ?$|由$|变更前/u, 0],
+  [/(?:moved|changed) from|originally/i, 0],
   [/(\p{L}*)(?:延期?|推迟|提前|调整|改期?)(?:举[办行])?[至到于为成] ?$/u, 1],
   [/([a-z ]*)(?:rescheduled to|now take place on) $/i, 1],
   [/([a-z ]*?\p{L}*?)[ )\]】]*(?:时间|日期|时段|[展会档]期|dates?|time|days|hours|:)[^\p{L}\d]*$/iu, 0.92],
