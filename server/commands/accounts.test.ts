@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { MESSAGE } from '#shared/messages'
-import { addContent, addFile, addMark } from '../db/seed/insert'
+import { addComment, addContent, addFile, addMark } from '../db/seed/insert'
 import { openPrivateChat } from '../services/chats/chats'
 import { sendMessage } from '../services/chats/messages'
 import { KIND } from '../services/content/kinds'
@@ -60,6 +60,16 @@ test('the copy of a user’s data has their own words and pictures, and nothing 
     [peer.id, '对方说的'],
   ] as const)
     sendMessage(context, from, chat, { type: MESSAGE.text, content })
+  for (const title of ['公开的展台', '收回的展台']) {
+    const post = addContent(context, { kind: KIND.picturePost, user_id: peer.id, title })
+    addMark(context, me.id, 'like', post)
+    addComment(context, { content_id: post, user_id: me.id })
+    sendMessage(context, me.id, chat, {
+      type: MESSAGE.share,
+      content: `${title}|/pages/info/info?id=${post}|{}`,
+    })
+  }
+  context.db.run("UPDATE content SET power = 2 WHERE title = '收回的展台'")
   const parent = mkdtempSync(join(tmpdir(), 'copy-'))
   onTestFinished(() => rmSync(parent, { recursive: true }))
   const folder = join(parent, 'data')
@@ -69,7 +79,11 @@ test('the copy of a user’s data has their own words and pictures, and nothing 
   const page = readFileSync(join(folder, 'index.html'), 'utf8')
   for (const text of ['布展', '展位 &#60;script&#62;', '小林', '我说的', `<img src="files/${imgs}"`])
     expect(page).toContain(text)
-  expect(page).not.toContain('对方说的')
+  for (const text of ['对方说的', '收回的展台']) expect(page).not.toContain(text)
+  expect([page.match(/公开的展台/g), page.match(/内容不存在或已删除/g)]).toEqual([
+    Array(3).fill('公开的展台'),
+    Array(3).fill('内容不存在或已删除'),
+  ])
   expect(readdirSync(join(folder, 'files'))).toEqual([imgs])
   await expect(copy()).rejects.toThrow('is there already')
 })

@@ -2,7 +2,7 @@ import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
 import { FILE_KEY, mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'
-import { VISIBLE } from './content/content'
+import { GONE, QUOTABLE } from './content/content'
 import { findFile } from './files/files'
 import { RESTING_NOTICE } from './notices'
 
@@ -60,14 +60,14 @@ export function listNotices(context: Context, userId: number, types: NoticeType[
 const existingPicture = (context: Context, img: string | null): string | null =>
   img && FILE_KEY.test(img) && !findFile(context, img) ? null : img
 
-const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
+const HIDDEN = { content: GONE, quote: null, img: null }
 
 /** Whether a notice quotes a comment of a suspended user, or another user's post that `me` may no longer see. */
 function isHidden({ db }: Context, me: number, { type, link, told_id, comment_id }: NoticeRow): boolean {
   if (db.value('SELECT 1 FROM comments WHERE id IN(?, ?) AND hidden = 1', told_id, comment_id)) return true
   const id = Number(/\?id=(\d+)$/.exec(link ?? '')?.[1])
   if (!id || (type !== NOTICE.comment && type !== NOTICE.at)) return false
-  return !db.value(`SELECT 1 FROM content c WHERE c.id = :id AND (c.user_id = :me OR ${VISIBLE})`, { id, me })
+  return !db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${QUOTABLE}`, { id, me })
 }
 
 /** The actor's fields have two sets of names, because the app's lists read different ones. */

@@ -7,6 +7,7 @@ import { fileKeysIn, KEY_PATTERN } from '../../db/fileKeys'
 import { restrictFolder } from '../../db/filePermissions'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
+import { GONE, QUOTABLE } from '../content/content'
 import { KIND } from '../content/kinds'
 
 /** SQL expression: the name of a column's value, such as "已认证" for 2. */
@@ -25,6 +26,9 @@ const KIND_NAMES = {
   [KIND.activity]: '活动',
 }
 
+/** SQL expression: the title of the content "c", or its id if it has none. */
+const QUOTED_TITLE = `iif(${QUOTABLE}, ifnull(nullif(c.title, ''), c.id), '${GONE}')`
+
 /**
  * SQL queries for all data about the user ":me", by heading. The names of the columns are the labels: those that end with
  * "时间" are times, and those that end with "正文" HTML. Texts of other users aren't included, nor are inherited blocks:
@@ -39,20 +43,25 @@ const SECTIONS: Record<string, string> = {
   认证申请: `SELECT ${valueName('kind', { gr: '个人', qy: '企业', js: '角色' })} AS 类型,
       ${valueName('status', { 1: '审核中', 2: '已认证', 3: '未通过' })} AS 状态, reason AS 原因, data AS 材料, created_at AS 申请时间,
       decided_at AS 审核时间 FROM applications WHERE user_id = :me`,
-  发布的内容: `SELECT c.id AS 编号, ${valueName('c.kind', KIND_NAMES)} AS 类型, iif(c.public, '', '未公开') AS 状态, c.title AS 标题,
-      c.body AS 正文, c.imgs AS 文件, c.city AS 城市, c.place AS 地点, c.address AS 地址, c.data AS 其他, e.row ->> 'title' AS 未发布的标题,
+  发布的内容: `SELECT c.id AS 编号, ${valueName('c.kind', KIND_NAMES)} AS 类型, iif(c.public, '', '未公开') AS 状态, c.remark AS 审核意见, c.title AS 标题,
+      c.body AS 正文, c.imgs AS 文件, c.city AS 城市, c.place AS 地点, c.address AS 地址, c.data AS 其他,
+      (SELECT json_group_array(json_object('名称', name, '项目', item, '价格', price / 100.0)) FROM skus WHERE content_id = c.id AND gone = 0) AS 规格,
+      e.row ->> 'title' AS 未发布的标题,
       e.row ->> 'body' AS 未发布的正文, e.row ->> 'imgs' AS 未发布的文件,
       c.start_at AS 开始时间, c.end_at AS 结束时间, c.created_at AS 创建时间, c.published_at AS 发布时间
     FROM content c LEFT JOIN edits e ON e.content_id = c.id WHERE c.user_id = :me AND c.deleted_at IS NULL`,
-  评论和弹幕: `SELECT c.title AS 评论的内容, r.body AS 评论, r.imgs AS 图片, r.score AS 评分, r.city AS 城市, r.created_at AS 发表时间
+  评论和弹幕: `SELECT ${QUOTED_TITLE} AS 评论的内容, r.body AS 评论, r.imgs AS 图片, r.score AS 评分, r.city AS 城市, r.created_at AS 发表时间
     FROM comments r JOIN content c ON c.id = r.content_id WHERE r.user_id = :me AND r.deleted_at IS NULL`,
-  发送的消息: `SELECT ifnull(c.name, (SELECT group_concat(u.nickname) FROM members m JOIN users u ON u.id = m.user_id
-        WHERE m.chat_id = c.id AND m.user_id <> :me AND c.kind = 'user')) AS 会话,
-      x.content AS 消息, x.media AS 文件, x.created_at AS 发送时间
-    FROM chats c JOIN messages x ON x.chat_id = c.id
+  发送的消息: `SELECT ifnull(s.name, (SELECT group_concat(u.nickname) FROM members m JOIN users u ON u.id = m.user_id
+        WHERE m.chat_id = s.id AND m.user_id <> :me AND s.kind = 'user')) AS 会话,
+      iif(c.id, '${GONE}', x.content) AS 消息, iif(c.id, NULL, x.media) AS 文件, x.created_at AS 发送时间
+    FROM chats s JOIN messages x ON x.chat_id = s.id
+      LEFT JOIN content c ON x.type = ${MESSAGE.share} AND c.id = linked_id(x.content) AND NOT ${QUOTABLE}
     WHERE x.user_id = :me AND x.recalled_at IS NULL AND x.type <> ${MESSAGE.system}
-      AND c.id IN (SELECT chat_id FROM members WHERE user_id = :me)`,
-  订单和票券: `SELECT no AS 编号, title AS 名称, sku_name AS 规格, qty AS 数量, total / 100.0 AS 金额, status AS 状态,
+      AND s.id IN (SELECT chat_id FROM members WHERE user_id = :me)`,
+  创建的群聊: `SELECT name AS 名称, avatar AS 头像, intro AS 简介, notice AS 公告, created_at AS 创建时间 FROM chats
+    WHERE owner_id = :me AND closed_at IS NULL`,
+  订单和票券: `SELECT no AS 编号, title AS 名称, sku_name AS 规格, qty AS 数量, total / 100.0 AS 金额, status AS 状态, travel AS 出行日期,
       people AS 参与人, contact AS 联系人, documents AS 材料, created_at AS 下单时间 FROM orders WHERE buyer_id = :me`,
   名片交换: `SELECT u.nickname AS 对方, iif(c.from_id = :me, '发出', '收到') AS 申请,
       ${valueName('c.status', { 0: '待处理', 1: '已交换', 2: '已拒绝' })} AS 状态, c.created_at AS 申请时间
@@ -60,7 +69,7 @@ const SECTIONS: Record<string, string> = {
   '关注、收藏、点赞和浏览': `SELECT ${valueName('m.kind', { like: '点赞', collect: '收藏', go: '想去', nolike: '不感兴趣', view: '浏览', clike: '点赞评论', follow: '关注', block: '拉黑', hide: '删除消息' })} AS 操作,
       CASE WHEN m.kind IN('follow', 'block') THEN (SELECT nickname FROM users WHERE id = m.target_id)
         WHEN m.kind IN('clike', 'hide') THEN m.target_id
-        ELSE (SELECT ifnull(nullif(title, ''), id) FROM content WHERE id = m.target_id) END AS 对象, m.at AS 操作时间
+        ELSE (SELECT ${QUOTED_TITLE} FROM content c WHERE c.id = m.target_id) END AS 对象, m.at AS 操作时间
     FROM marks m WHERE m.user_id = :me AND m.closed_id IS NULL`,
   搜索记录: 'SELECT word AS 搜索, at AS 搜索时间 FROM searches WHERE user_id = :me',
   表情: 'SELECT label AS 名称, url AS 图片 FROM stickers WHERE user_id = :me',

@@ -121,7 +121,7 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   const picture = file?.private === 0 || key.startsWith('/static/') ? key : null
   return {
     type,
-    ...storedCard(context, userId, type, { content, media: picture }),
+    ...storedCard(context, type, { content, media: picture }),
     ref_id: type === MESSAGE.invitation ? invitedGroup(context, userId, content) : null,
   }
 }

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { INTERACTION_RIGHT, VISIBILITY } from '#shared/audience'
 import { MESSAGE } from '#shared/messages'
-import { addContent, addFile } from '../../db/seed/insert'
+import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { Database } from '../../db/database'
 import { startServer, type TestUser } from '../../testing'
 import { KIND } from '../content/kinds'
@@ -31,6 +31,9 @@ async function startWithCards() {
   return { ...server, anna, ben, reader, avatar, cards, chat }
 }
 
+/** A card whose post the viewer may not see. */
+const HIDDEN = '内容不存在或已删除    '
+
 async function shownCards(by: TestUser, sessionId: number): Promise<string[]> {
   const { data } = await by.get('/open/chat/messages', { sessionId })
   const texts = data.map(({ content, imageUrl }: { content: string; imageUrl: string }) => {
@@ -46,20 +49,19 @@ test('a share card shows the current name and avatar, and neither once the accou
   for (const { type, content, media } of cards)
     await ben.post('/open/chat/send', { sessionId: chat, messageType: type, content, imageUrl: media ?? '' })
   context.db.run("UPDATE users SET nickname = '安｜娜' WHERE id = ?", anna.id)
-  // Ben can't see the last post, so its card doesn't reveal the author.
   expect(await shownCards(reader, chat)).toEqual([
     `安｜娜 ${avatar}   `,
     `展台  安｜娜 ${avatar} 策展人`,
-    '展台    ',
+    HIDDEN,
   ])
 
   await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
   const gone = '展台  已注销用户 /static/img/user.png '
-  expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, '展台    '])
+  expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, HIDDEN])
   expect(readdirSync(context.filesDir)).toEqual([])
 })
 
-test('a card hides a post that only its author can see, and the author decides who shares it', async () => {
+test('a card only shows a post that its viewer may see, and the author decides who shares it', async () => {
   const { context, anna, ben, reader, cards, chat } = await startWithCards()
   const share = (by: TestUser, sessionId: number) =>
     by.post('/open/chat/send', { sessionId, messageType: MESSAGE.share, content: cards[1].content })
@@ -73,11 +75,18 @@ test('a card hides a post that only its author can see, and the author decides w
 
   const titles = async (by: TestUser, id: number) =>
     (await shownCards(by, id)).map((card) => card.split(' ')[0])
-  setPost('power', VISIBILITY.author)
-  expect(await titles(reader, chat)).toEqual(['内容不存在或已删除'])
-  expect(await titles(anna, ownChat)).toEqual(['展台'])
-  setPost('power', VISIBILITY.all)
-  expect(await titles(reader, chat)).toEqual(['展台'])
+  addMark(context, anna.id, 'follow', ben.id)
+  addMark(context, ben.id, 'follow', anna.id)
+  const [shown, hidden] = [['展台'], ['内容不存在或已删除']]
+  for (const [power, forFriend, forReader] of [
+    [VISIBILITY.author, hidden, hidden],
+    [VISIBILITY.friends, shown, hidden],
+    [VISIBILITY.all, shown, shown],
+  ] as const) {
+    setPost('power', power)
+    expect([await titles(ben, chat), await titles(reader, chat)]).toEqual([forFriend, forReader])
+    expect(await titles(anna, ownChat)).toEqual(shown)
+  }
 })
 
 test.each(['before', 'after'])(
@@ -97,7 +106,7 @@ test.each(['before', 'after'])(
 
     await finishDeletions(context)
     const gone = '展台  已注销用户 /static/img/user.png '
-    expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, gone, '谁    '])
+    expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, HIDDEN, '谁    '])
     expect(readdirSync(context.filesDir)).toEqual([])
   },
 )

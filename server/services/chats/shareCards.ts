@@ -1,10 +1,9 @@
-import { VISIBILITY } from '#shared/audience'
 import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { linkedId } from '../../db/contentLinks'
 import { visibleField, type UserRow } from '../accounts/users'
 import { fail } from '../../http/reply'
-import { type ContentRow, linkToContent, VISIBLE } from '../content/content'
+import { type ContentRow, GONE, linkToContent, QUOTABLE } from '../content/content'
 import { storedPictures } from '../files/files'
 import { DEFAULT_AVATAR } from './groupPicture'
 
@@ -20,8 +19,8 @@ interface Card {
  * People are stored by id only, since they may change their name or delete their account. An invitation gets the name
  * and picture of its group: those that were sent may pretend to be another one.
  */
-export function storedCard(context: Context, sender: number, type: number, card: Card): Card {
-  if (type === MESSAGE.share) return { ...card, content: withAuthorId(context, sender, card.content) }
+export function storedCard(context: Context, type: number, card: Card): Card {
+  if (type === MESSAGE.share) return { ...card, content: withAuthorId(context, card.content) }
   if (type === MESSAGE.invitation) return invitationTo(context, Number(card.content.split('|').at(-1)) || 0)
   const id = type === MESSAGE.contact && Number(card.content.split('|').at(-1))
   const isKnown = id && context.db.value('SELECT 1 FROM users WHERE id = ?', id)
@@ -29,14 +28,16 @@ export function storedCard(context: Context, sender: number, type: number, card:
 }
 
 /**
- * Adds people's current names and avatars to a stored card. If its post is now visible to its author alone, other
- * viewers see the same as after a deletion.
+ * Adds people's current names and avatars to a stored card. Viewers who may not see its post any more see the same as
+ * after a deletion.
  */
 export function shownCard(context: Context, viewer: number, type: number, card: Card): Card {
   if (type === MESSAGE.share) {
-    const content = sharedContent(context, card.content)
-    const isHidden = content?.power === VISIBILITY.author && content.user_id !== viewer
-    if (isHidden) return { content: deletedCard(content), media: null }
+    const hidden = context.db.get<ContentRow>(
+      `SELECT * FROM content c WHERE c.id = :content AND NOT ${QUOTABLE}`,
+      { me: viewer, content: linkedId(card.content) },
+    )
+    if (hidden) return { content: deletedCard(hidden), media: null }
     return { ...card, content: withAuthor(context, card.content) }
   }
   if (type === MESSAGE.invitation) return { ...card, content: withPlainName(card.content) }
@@ -54,16 +55,12 @@ const invitationTo = ({ db }: Context, groupId: number): Card =>
 /** Replaces "|" in the group's name of an invitation ("name|groupId"), because it separates the parts. */
 const withPlainName = (content: string): string => content.replace(/\|(?=.*\|)/gs, '｜')
 
-/** Only stores the author if the sender can see the post: a forged card must not reveal them. */
-function withAuthorId(context: Context, sender: number, content: string): string {
+function withAuthorId(context: Context, content: string): string {
   return changeRecord(content, ({ authorId: _id, ...card }) => {
-    const author = context.db.get<{ id: number; isSeen: number }>(
-      `SELECT c.user_id AS id, c.user_id = :me OR ${VISIBLE} AS isSeen FROM content c WHERE c.id = :content`,
-      { me: sender, content: linkedId(content) },
-    )
-    if (!author) return card
+    const authorId = sharedContent(context, content)?.user_id
+    if (!authorId) return card
     const { authorName: _name, authorAvatar: _avatar, authorDesc: _desc, ...facts } = card
-    return author.isSeen ? { ...facts, authorId: author.id } : facts
+    return { ...facts, authorId }
   })
 }
 
@@ -104,7 +101,7 @@ function changeRecord(
 
 /** Replaces a share card whose post is deleted. The app shows the unknown type "gone" as a plain row. */
 export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
-  `内容不存在或已删除|${linkToContent(content)}|{"type":"gone"}`
+  `${GONE}|${linkToContent(content)}|{"type":"gone"}`
 
 /** The content that a card links to. It may be deleted, since an outdated page can still share it. */
 export const sharedContent = ({ db }: Context, card: string): ContentRow | undefined =>

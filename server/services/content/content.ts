@@ -82,6 +82,13 @@ export const FINDABLE = `(${VISIBLE}
 export const LISTED = `(${FINDABLE}
   AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike'))`
 
+/**
+ * For content that is quoted elsewhere, such as on a card in a chat: whether ":me" may still see the row "c" or is its
+ * author. Otherwise the quote becomes `GONE`.
+ */
+export const QUOTABLE = `(c.user_id = :me OR ${VISIBLE})`
+export const GONE = '内容不存在或已删除'
+
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
 
@@ -93,7 +100,7 @@ export const isSuspended = ({ db }: Pick<Context, 'db'>, id: number): boolean =>
 export function visibleContent({ db }: Context, me: number, id: number): ContentRow {
   return (
     db.get<ContentRow>(`SELECT * FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) ??
-    fail(404, '内容不存在或已删除')
+    fail(404, GONE)
   )
 }
 
