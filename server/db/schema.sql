@@ -23,6 +23,10 @@ CREATE TABLE applications(
 );
 CREATE INDEX applications_i ON applications(user_id, kind);
 
+CREATE VIEW blocks AS
+  SELECT user_id, target_id FROM marks WHERE kind = 'block'
+  UNION ALL SELECT target_id, user_id FROM marks WHERE kind = 'block' AND closed_id IS NOT NULL;
+
 CREATE TABLE cards(                    -- requests to exchange business cards
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   from_id INT NOT NULL,

@@ -48,33 +48,40 @@ async function startFair({ context, clock, user }: TestServer) {
   return { people, cat_id, ahead }
 }
 
-test('one rule decides everywhere who is seen at exhibitions and activities', async () => {
-  const server = await startServer()
-  const { people, cat_id, ahead } = await startFair(server)
-  const pages: [url: string, query?: object][] = [
-    ['/open/durad/zhan/list'],
-    ['/open/durad/zhan/ongoing'],
-    ['/open/api/search/exhibitions', { keyword: '布展' }],
-    ['/open/api/activity/list'],
-    [`/open/api/activity/detail/${ahead}`],
-    ['/open/api/activity/users', { activityId: ahead, type: 'joined' }],
-    ['/open/api/activity/users', { activityId: ahead, type: 'wish' }],
-    ['/open/api/activity/categories', { typeId: cat_id }],
-    ['/open/api/activity/dazi-list'],
-    [`/open/api/activity/page/${people.friend.id}`],
-    ['/open/home/random-avatars'],
-    ['/open/home/huati/list'],
-    ['/open/api/search/topics', { keyword: '布展' }],
-  ]
-  const seenBy = async (viewer: Client, url: string, query = {}) => {
-    const reply = JSON.stringify(await viewer.get(url, query))
-    return PEOPLE.filter((name) => name !== 'viewer' && name !== 'friend' && reply.includes(name))
-  }
-  for (const [url, query] of pages) {
-    expect(await seenBy(server.guest, url, query), `${url} by a guest`).toEqual(['newcomer', 'blocking'])
-    expect(await seenBy(people.viewer, url, query), `${url} by a blocked user`).toEqual(['newcomer'])
-  }
-})
+test.each(['a user who has blocked the viewer', 'a user whose earlier account the viewer had blocked'])(
+  'one rule decides everywhere who is seen at exhibitions and activities, and hides %s',
+  async (whom) => {
+    const server = await startServer()
+    const { people, cat_id, ahead } = await startFair(server)
+    if (whom.includes('earlier account'))
+      server.context.db.run(
+        "UPDATE marks SET user_id = target_id, target_id = user_id, closed_id = 99 WHERE kind = 'block'",
+      )
+    const pages: [url: string, query?: object][] = [
+      ['/open/durad/zhan/list'],
+      ['/open/durad/zhan/ongoing'],
+      ['/open/api/search/exhibitions', { keyword: '布展' }],
+      ['/open/api/activity/list'],
+      [`/open/api/activity/detail/${ahead}`],
+      ['/open/api/activity/users', { activityId: ahead, type: 'joined' }],
+      ['/open/api/activity/users', { activityId: ahead, type: 'wish' }],
+      ['/open/api/activity/categories', { typeId: cat_id }],
+      ['/open/api/activity/dazi-list'],
+      [`/open/api/activity/page/${people.friend.id}`],
+      ['/open/home/random-avatars'],
+      ['/open/home/huati/list'],
+      ['/open/api/search/topics', { keyword: '布展' }],
+    ]
+    const seenBy = async (viewer: Client, url: string, query = {}) => {
+      const reply = JSON.stringify(await viewer.get(url, query))
+      return PEOPLE.filter((name) => name !== 'viewer' && name !== 'friend' && reply.includes(name))
+    }
+    for (const [url, query] of pages) {
+      expect(await seenBy(server.guest, url, query), `${url} by a guest`).toEqual(['newcomer', 'blocking'])
+      expect(await seenBy(people.viewer, url, query), `${url} by a blocked user`).toEqual(['newcomer'])
+    }
+  },
+)
 
 test('new users are named among participants until they hide their trail themselves', async () => {
   const { guest, context, ...server } = await startServer()

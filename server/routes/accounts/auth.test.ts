@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { openServer } from '../../app'
+import { Database } from '../../db/database'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { deleteAccount } from '../../services/accounts/deletion'
@@ -379,6 +380,11 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   // Anna doesn't learn that the new account belongs to the person whom she has blocked.
   expect(await blacklist()).toMatchObject([{ nickname: '已注销用户', avatar: '' }])
   expect(await writeTo(anna, second)).toMatchObject({ msg: '对方已拒收你的消息' })
+  expect(await anna.get('/open/mine/card/match', { userId: second.id })).toMatchObject({
+    msg: '无权查看该用户',
+  })
+  const post2 = addContent(context, { kind: KIND.question, user_id: second.id })
+  expect(await anna.get('/open/home/detail', { lordid: post2 })).toMatchObject({ msg: '无权查看该内容' })
   expect(await anna.post('/open/user/follow', { targetUserId: second.id })).toMatchObject({
     msg: '无权关注该用户',
   })
@@ -392,6 +398,36 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   dismissReport(context, context.db.value('SELECT id FROM reports')!)
   expect(storedHashes()).toBe(0)
   expect(await writeTo(await signUp(), anna)).toMatchObject({ code: 0 })
+})
+
+test('an update names a closed account in the blacklist again, instead of the new one that had got its block', async () => {
+  const { context, clock, user } = await startServer()
+  const { db } = context
+  const [anna, ben, cara, first] = [user(), user(), user(), user()]
+  for (const { id } of [anna, cara]) addMark(context, id, 'block', first.id)
+  addMark(context, anna.id, 'block', ben.id, clock.now + 1)
+  clock.now += MINUTE_MS
+  await first.postJson('/open/auth/deleteAccount', { keepContent: false })
+  clock.now += MINUTE_MS
+  const second = user({ nickname: '新名字' })
+  db.run('UPDATE marks SET target_id = ? WHERE target_id = ?', second.id, first.id)
+  db.run('DROP VIEW blocks')
+  db.run("DELETE FROM migrations WHERE name = '149_blocks.sql'")
+  new Database(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!).close()
+
+  const { list } = (await anna.get('/open/mine/blacklist')).data
+  expect(list).toMatchObject([{ nickname: '小舟' }, { nickname: '已注销用户' }])
+  const follow = async () => (await second.post('/open/user/follow', { targetUserId: anna.id })).code
+  expect(await follow()).toBe(460)
+  await anna.post('/open/mine/blacklist/remove', { id: list[1].id })
+  expect([await follow(), (await anna.get('/open/mine/blacklist')).data.total]).toEqual([0, 1])
+
+  // Cara doesn't know who it is, and blocks the new account, too.
+  await cara.post('/open/mine/blacklist/add', { blockedUserId: second.id })
+  expect((await cara.get('/open/mine/blacklist')).data.list).toMatchObject([
+    { nickname: '新名字', isDeleted: false },
+    { nickname: '已注销用户', isDeleted: true },
+  ])
 })
 
 test.each([false, true])(

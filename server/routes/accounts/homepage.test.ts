@@ -95,6 +95,7 @@ test('blocking ends following in both directions, and prevents it until the user
 
   const { list, total } = (await me.get('/open/mine/blacklist')).data
   expect([list, total]).toMatchObject([[{ nickname: '他', industry: '家居', address: '杭州市' }], 1])
+  expect((await other.get('/open/mine/blacklist')).data.total).toBe(0)
   for (const { get } of [me, other]) {
     expect((await get('/open/user/fans')).data.list).toEqual([])
     expect((await get('/open/user/following')).data.list).toEqual([])

@@ -1,10 +1,17 @@
 import { expect, test } from 'vitest'
 import { addComment, addContent, addFile, addMark, addUser, fileKey } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
-import { startServer } from '../../testing'
+import { suspendUser } from '../../services/moderation'
+import { type Client, startServer, type TestUser } from '../../testing'
 
 const LIST_PATH = '/open/interaction/review/list'
 const ADD = '/open/interaction/review/add'
+
+interface ListedComment {
+  content: string
+  toname: string
+  childlist?: ListedComment[]
+}
 
 async function startPost(row: object = {}) {
   const server = await startServer()
@@ -119,6 +126,52 @@ test.each([
   addMark(context, viewer.id, 'follow', author.id)
   expect((await viewer.get('/open/home/detail', { lordid })).data.talk).toBe(1)
   expect((await viewer.get('/open/home/follow/list')).data.list[0].talk).toBe(1)
+})
+
+test('a block hides comments from nobody whom they concern', async () => {
+  const { context, user, author, reader, guest, lordid } = await startPost()
+  const [rude, bystander] = [user({ nickname: 'Rude' }), user()]
+  const write = async (by: TestUser, content: string, more: object = {}): Promise<number> =>
+    (await by.post(ADD, { lordid, content, ...more })).data.id
+  const slander = await write(rude, 'slander')
+  await write(author, 'defence', { parentid: slander })
+  const parentid = await write(reader, 'question')
+  const insult = await write(rude, 'insult', { parentid })
+  await write(bystander, 'calm down', { parentid, replytoid: insult })
+  const shown = async (by: Client) => {
+    const { data } = await by.get(LIST_PATH, { lordid })
+    const threads = data.pinglunlist.map((comment: ListedComment) =>
+      [comment, ...comment.childlist!].map(({ content, toname }) =>
+        toname ? `${content} → ${toname}` : content,
+      ),
+    )
+    return [...threads, `${data.pingluncount} + ${data.childcount}`]
+  }
+  const all = [['question', 'insult', 'calm down → Rude'], ['slander', 'defence'], '2 + 3']
+  for (const blocked of [author, reader, bystander]) addMark(context, rude.id, 'block', blocked.id)
+  expect(await shown(guest)).toEqual(all)
+  expect(await shown(author), 'below the own post').toEqual(all)
+  expect(await shown(reader), 'in the own thread').toEqual([all[0], '1 + 2'])
+  expect(await shown(bystander), 'in a thread with an own answer').toEqual([all[0], '1 + 2'])
+  expect(await shown(rude)).toEqual([['slander'], '1 + 0'])
+
+  for (const by of [author, reader]) addMark(context, by.id, 'block', rude.id)
+  const withoutRude = [['question', 'calm down'], '1 + 1']
+  expect([await shown(author), await shown(reader)]).toEqual([withoutRude, withoutRude])
+})
+
+test.each(['deleted', 'suspended'])('an answer to a %s comment names nobody', async (state) => {
+  const { context, author, reader, guest, lordid } = await startPost()
+  const parent_id = addComment(context, { content_id: lordid, user_id: author.id })
+  const answer = { content_id: lordid, parent_id }
+  const reply_to = addComment(context, { ...answer, user_id: reader.id })
+  addComment(context, { ...answer, user_id: author.id, reply_to })
+  const answered = async () =>
+    (await guest.get(LIST_PATH, { lordid })).data.pinglunlist[0].childlist.at(-1).toname
+  expect(await answered()).toBe('Reader')
+  if (state === 'deleted') await reader.post('/open/interaction/review/delete', { reviewid: reply_to })
+  else suspendUser(context, reader.id)
+  expect(await answered()).toBe('')
 })
 
 test.each([

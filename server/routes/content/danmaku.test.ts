@@ -6,9 +6,9 @@ import { startServer } from '../../testing'
 const LIST_PATH = '/open/interaction/danmu/list'
 const SEND = '/open/interaction/danmu/send'
 
-test('danmaku are listed by their time in the video, without those of blocked users', async () => {
+test('danmaku are listed by their time in the video, and a block hides none from its author', async () => {
   const { context, user, guest } = await startServer()
-  const [anna, ben] = [user(), user()]
+  const [anna, ben, viewer] = [user(), user(), user()]
   const lordid = addContent(context, { kind: KIND.video, user_id: anna.id })
   await ben.post(SEND, { lordid, content: ' 收工 ', time: 9, clientId: 'a' })
   await ben.post(SEND, { lordid, content: '收工', time: 9, clientId: 'a' })
@@ -20,6 +20,9 @@ test('danmaku are listed by their time in the video, without those of blocked us
     { content: '收工', time: 9 },
   ]
   expect((await guest.get(LIST_PATH, { lordid })).data).toEqual(all)
+  for (const blocked of [anna, viewer]) addMark(context, ben.id, 'block', blocked.id)
+  expect((await anna.get(LIST_PATH, { lordid })).data).toEqual(all)
+  expect((await viewer.get(LIST_PATH, { lordid })).data).toEqual(all.slice(0, 1))
   addMark(context, anna.id, 'block', ben.id)
   expect((await anna.get(LIST_PATH, { lordid })).data).toEqual(all.slice(0, 1))
 })

@@ -3,20 +3,20 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { quitGroup } from '../chats/groupMembers'
-import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
+import { hasMark, setMark, unfollow } from '../content/marks'
 import { voidTickets } from '../orders/tickets'
-import { hasInheritedBlock } from './closedNumbers'
 import { requireExistingUser, visibleField, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
   mark_id: number
+  deleted_at: number | null
 }
 
 /** Blocks that a new account has inherited belong to the entry of the deleted one. */
 export const blacklist = ({ db }: Context, me: number, paging: Paging): Page<BlacklistEntry> =>
   selectPage(
     db,
-    `SELECT m.id AS mark_id, u.nickname, u.avatar, u.industry, u.province, u.city, u.hidden
+    `SELECT m.id AS mark_id, u.nickname, u.avatar, u.industry, u.province, u.city, u.hidden, u.deleted_at
      FROM marks m JOIN users u ON u.id = m.target_id
      WHERE m.user_id = :me AND m.kind = 'block' AND m.closed_id IS NULL ORDER BY m.at DESC, m.id DESC`,
     { me },
@@ -34,6 +34,7 @@ const blacklistEntry = (user: BlockedUser) => ({
   address: [...new Set([visibleField(user, 'province'), visibleField(user, 'city')])]
     .filter(Boolean)
     .join(' '),
+  isDeleted: user.deleted_at !== null,
 })
 
 /**
@@ -44,7 +45,8 @@ export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
   requireExistingUser(context.db, userId)
   context.db.transaction(() => {
-    if (hasInheritedBlock(context, me, userId)) clearMark(context, me, 'block', userId) // gets an entry of its own
+    const inherited = "kind = 'block' AND closed_id IS NOT NULL" // replaced by a block with an entry of its own
+    context.db.run(`DELETE FROM marks WHERE user_id = ? AND target_id = ? AND ${inherited}`, me, userId)
     setMark(context, me, 'block', userId)
     for (const [one, other] of [
       [me, userId],

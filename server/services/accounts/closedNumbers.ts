@@ -69,14 +69,6 @@ export function inheritBlocks(context: Context, userId: number, phone: string): 
   }
 }
 
-/** Whether the user has blocked an earlier account of `other`, and may not know that it is the same person. */
-export const hasInheritedBlock = ({ db }: Context, me: number, other: number): boolean =>
-  db.value(
-    "SELECT 1 FROM marks WHERE user_id = ? AND kind = 'block' AND target_id = ? AND closed_id IS NOT NULL",
-    me,
-    other,
-  ) === 1
-
 /**
  * Takes the phone number from an account that has been suspended for `NUMBER_PAUSE_MS`, so that a new holder can sign
  * up. The account itself stays suspended.

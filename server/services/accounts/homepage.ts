@@ -5,6 +5,7 @@ import { mediaUrl } from '../../http/media'
 import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
 import { hasMatched } from '../cards/quota'
 import { hasMark } from '../content/marks'
+import { hasBlocked } from './anonymity'
 import { findUser, haveExchangedCards, isHidden, requireOpenUser, visibleField } from './users'
 import { publicVerification, verificationLabel, verifiedCompany } from './verification'
 
@@ -17,7 +18,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
   const verified = publicVerification(db, userId)
   const exchanged = me > 0 && haveExchangedCards(context, me, userId)
   const matched = me > 0 && db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
-  const isBlocked = hasMark(context, userId, 'block', me)
+  const isBlocked = hasBlocked(context, userId, me)
   const acquaintance = { matched: matched && !isBlocked, exchanged: exchanged && !isBlocked }
   const viewer = me === userId ? undefined : findUser(db, me)
   return {

@@ -91,8 +91,7 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
        (SELECT id, fans, industry, created_at FROM users
         WHERE deleted_at IS NULL AND suspended IS NULL AND fans BETWEEN 0 AND 1e12 ORDER BY fans DESC LIMIT ${MAX_CANDIDATES}) u
      WHERE u.id <> :me
-       AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind IN ('follow', 'block'))
-       AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
+       AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'follow') AND u.id NOT IN ${BLOCKED}
      ORDER BY :isPersonal AND u.industry IS (SELECT industry FROM users WHERE id = :me) DESC, u.fans DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,
     { me, isPersonal: Number(isPersonal), size: paging.size, offset: paging.offset },

@@ -3,11 +3,11 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitReplySize, MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
+import { hasBlocked } from '../accounts/anonymity'
 import { starSign } from '../accounts/profiles'
 import { isAnonymous, isHidden, requireOpenUser, visibleField, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
-import { hasMark } from '../content/marks'
 import { storedPictures } from '../files/files'
 import { activitiesOf } from './activities'
 import { companionsOf, ACTIVE_SIGNUP } from './companions'
@@ -23,7 +23,7 @@ const userOf = ({ db }: Context, me: number, userId: number): TrailUser =>
 
 /** Whether the viewer may not see which activities a user attends. */
 const isTrailHidden = (context: Context, user: TrailUser, me: number): boolean =>
-  isHidden(user, 'trail', me) || hasMark(context, user.id, 'block', me)
+  isHidden(user, 'trail', me) || hasBlocked(context, user.id, me)
 
 export function userActivityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, me, userId)

@@ -4,6 +4,7 @@ import { ANY_IDENTITY, DISCOVERABLE_BY, type MatchSettings } from '#shared/match
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { dayStart } from '../../time'
+import { BLOCKED } from '../accounts/anonymity'
 import type { UserRow } from '../accounts/users'
 import { isVerified } from '../accounts/verification'
 import { KIND } from '../content/kinds'
@@ -91,8 +92,7 @@ function nearby(context: Context, mine: Person, { range }: MatchSettings): Candi
   return db.all<Candidate>(
     `SELECT u.*, ${ROLE} AS role FROM users u
      WHERE u.id IN (SELECT value FROM json_each(:ids)) AND u.id <> :me AND u.suspended IS NULL
-       AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = :me AND target_id = u.id)
-       AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = u.id AND target_id = :me)
+       AND u.id NOT IN ${BLOCKED}
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = :me AND to_id = u.id AND (status OR created_at > :open))
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = u.id AND to_id = :me AND (status OR created_at > :open))
      ORDER BY u.seen_at DESC LIMIT ${MAX_CANDIDATES}`,

@@ -3,9 +3,8 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import type { Paging } from '../../http/paging'
 import { timeText } from '../../time'
-import { isSuspendedUser } from '../accounts/anonymity'
+import { hasBlocked, isSuspendedUser } from '../accounts/anonymity'
 import { findUser, type UserRow } from '../accounts/users'
-import { hasMark } from '../content/marks'
 import { cardFields, ownMatchProfile } from './cardFields'
 import { calcMatchScore, type MatchProfile } from './matchScore'
 import { hasMatched } from './quota'
@@ -78,7 +77,7 @@ function listCards(context: Context, me: number, source: string, { size, offset 
 
 function cardItem(context: Context, me: number, mine: MatchProfile, user: ListedCard) {
   const status = statusOf(context, { status: user.card_status, created_at: user.sent_at })
-  const isBlocked = hasMark(context, user.id, 'block', me)
+  const isBlocked = hasBlocked(context, user.id, me)
   const fields = cardFields(user, {
     exchanged: status === CARD_STATE.exchanged && !isBlocked,
     matched: Boolean(user.matched) && !isBlocked,

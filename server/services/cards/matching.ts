@@ -1,8 +1,8 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
+import { hasBlocked } from '../accounts/anonymity'
 import { findUser, haveExchangedCards, requireOpenUser } from '../accounts/users'
-import { hasMark } from '../content/marks'
 import { candidates, type Person, positionOf, RANGE_KM } from './candidates'
 import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
 import { coarseDistanceText } from './coarseLocation'
@@ -45,7 +45,7 @@ export function drawMatches(context: Context, me: number, count: number) {
 export function matchDetail(context: Context, me: number, userId: number) {
   const person = requireOpenUser(context.db, me, userId) as Person
   if (me === userId) fail(400, '不能和自己匹配')
-  if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
+  if (hasBlocked(context, userId, me)) return fail(460, '无权查看该用户')
 
   const matched = context.db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
   const exchanged = haveExchangedCards(context, me, userId)

@@ -1,7 +1,6 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { hasMark } from '../content/marks'
-import { hasInheritedBlock } from '../accounts/closedNumbers'
+import { hasBlocked } from '../accounts/anonymity'
 import { findUser, requireExistingUser } from '../accounts/users'
 
 export interface ChatRow {
@@ -79,7 +78,6 @@ export const memberIds = ({ db }: Context, chatId: number): number[] =>
 /** Refuses messages to deleted accounts, and between users of whom one has blocked the other. */
 export function requireMessagingAllowed(context: Context, sender: number, receiver: number): void {
   if (!findUser(context.db, receiver)) fail(460, '对方已注销账号，无法发送消息')
-  if (hasMark(context, receiver, 'block', sender) || hasInheritedBlock(context, sender, receiver))
-    fail(460, '对方已拒收你的消息')
-  if (hasMark(context, sender, 'block', receiver)) fail(460, '你已拉黑对方，无法发送消息')
+  if (hasBlocked(context, receiver, sender)) fail(460, '对方已拒收你的消息')
+  if (hasBlocked(context, sender, receiver)) fail(460, '你已拉黑对方，无法发送消息')
 }

@@ -3,6 +3,7 @@ import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, ApiError } from '../../http/reply'
+import { BLOCKED } from '../accounts/anonymity'
 import { isMember, memberIds, openPrivateChat, ownChat } from './chats'
 import { existingGroup, endMembership, pushGroupUpdate } from './groups'
 import { sendMessage } from './messages'
@@ -40,8 +41,7 @@ const requireGroupAdmin = (context: Context, userId: number, groupId: number, ac
 const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
   WHERE f.kind = 'follow' AND f.target_id = :me AND u.deleted_at IS NULL
     AND NOT EXISTS(SELECT 1 FROM members WHERE chat_id = :groupId AND user_id = u.id AND left_at IS NULL)
-    AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
-      AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id)))`
+    AND u.id NOT IN ${BLOCKED}`
 
 export function listInvitable(context: Context, me: number, groupId: number, keyword = '') {
   requireGroupAdmin(context, me, groupId, '添加')

@@ -2,6 +2,7 @@ import { DAY_MS } from '#shared/durations'
 import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { hasBlocked } from '../accounts/anonymity'
 import { findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { type ChatRow, REMOVED_FROM_GROUP } from './chats'
@@ -49,7 +50,7 @@ export const isOrganiser = ({ db }: Context, userId: number, { content_id }: Cha
   ) === 1
 
 export const isBlockedByOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>
-  hasMark(context, owner_id ?? 0, 'block', userId)
+  hasBlocked(context, owner_id ?? 0, userId)
 
 /** Fails with the reason if the user may not join the group. */
 export function requireJoinRight(context: Context, userId: number, group: ChatRow): void {

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
+import { hasBlocked } from '../accounts/anonymity'
 import {
   DELETED_NAME,
   findUser,
@@ -9,7 +10,6 @@ import {
   type UserRow,
   visibleField,
 } from '../accounts/users'
-import { hasMark } from '../content/marks'
 
 /**
  * Presence: whether the user sees the other one as online. Only those to whom the other one has written do, unless
@@ -22,7 +22,7 @@ export const seesOnline = (
   peer: Pick<UserRow, 'id' | 'seen_at'>,
 ): boolean =>
   isOnline(context, peer) &&
-  !hasMark(context, peer.id, 'block', me) &&
+  !hasBlocked(context, peer.id, me) &&
   context.db.value('SELECT 1 FROM messages WHERE chat_id = ? AND user_id = ?', chatId, peer.id) === 1
 
 /** The other user of a private chat. An existing chat stays readable after their account is deleted. */

@@ -3,7 +3,7 @@ import { mediaUrl, mediaUrls } from '../../http/media'
 import { bytesOf, fitReplySize, shareReplySize, MAX_LIST_BYTES, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
 import { BLOCKED } from '../accounts/anonymity'
-import { type CommentRow, SHOWN_COMMENT } from './comments'
+import { type CommentRow, isRead, SHOWN_COMMENT } from './comments'
 import { canSee } from './content'
 
 interface ListedRow extends CommentRow {
@@ -13,13 +13,11 @@ interface ListedRow extends CommentRow {
   liked: number
 }
 
-/** SQL condition: comments on ":contentId", except between users of whom one has blocked the other. */
-const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${SHOWN_COMMENT}
-  AND c.user_id NOT IN ${BLOCKED}`
+const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${SHOWN_COMMENT} AND ${isRead('c')}`
 
 const SELECT_COMMENTS = `SELECT c.*, u.nickname, u.avatar,
   (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id
-    WHERE r.id = c.reply_to AND a.id NOT IN ${BLOCKED}) AS answered,
+    WHERE r.id = c.reply_to AND r.deleted_at IS NULL AND r.hidden = 0 AND ${isRead('r')}) AS answered,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
   FROM comments c JOIN users u ON u.id = c.user_id`
 
@@ -125,16 +123,16 @@ export function commentCount(context: Context, me: number, contentId: number): n
   return pingluncount + childcount
 }
 
-/** Takes the stored counters and subtracts blocked users' comments and the answers to them, which are few. */
+/** Takes the stored counters and subtracts the comments that `me` doesn't read, and the answers to them, which are few. */
 function countVisible({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
-    `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM ${BLOCKED} b
-       CROSS JOIN comments c ON c.user_id = b.id AND c.content_id = :contentId WHERE ${SHOWN_COMMENT})
-     SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS pingluncount,
-       answers - (SELECT count(*) FROM blocked WHERE parent_id > 0 AND parent_id NOT IN (SELECT id FROM blocked))
+    `WITH left_out AS MATERIALIZED (SELECT c.id, c.parent_id FROM ${BLOCKED} b
+       CROSS JOIN comments c ON c.user_id = b.id AND c.content_id = :contentId WHERE ${SHOWN_COMMENT} AND NOT ${isRead('c')})
+     SELECT comments - (SELECT count(*) FROM left_out WHERE parent_id = 0) AS pingluncount,
+       answers - (SELECT count(*) FROM left_out WHERE parent_id > 0 AND parent_id NOT IN (SELECT id FROM left_out))
          - (SELECT ifnull(sum((SELECT count(*) FROM comments c
-             WHERE c.content_id = :contentId AND c.parent_id = b.id AND ${SHOWN_COMMENT})), 0)
-           FROM blocked b WHERE b.parent_id = 0) AS childcount
+             WHERE c.content_id = :contentId AND c.parent_id = l.id AND ${SHOWN_COMMENT})), 0)
+           FROM left_out l WHERE l.parent_id = 0) AS childcount
      FROM content WHERE id = :contentId`,
     { contentId, me },
   )!

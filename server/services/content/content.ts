@@ -65,7 +65,7 @@ export const SUSPENDED = isSuspendedUser('c.user_id')
  * `public`.
  */
 export const VISIBLE = `(+c.public = 1 AND NOT ${SUSPENDED} AND (c.user_id = :me OR
-  c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
+  c.user_id NOT IN (SELECT user_id FROM blocks WHERE target_id = :me)
   AND CASE c.power
     WHEN ${VISIBILITY.all} THEN 1
     WHEN ${VISIBILITY.friends} THEN (SELECT count(*) FROM marks WHERE kind = 'follow'

@@ -1,8 +1,7 @@
 import type { Context } from '../../context'
 import { fitReplySize } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { BLOCKED } from '../accounts/anonymity'
-import { requireCommentRight } from './comments'
+import { isRead, requireCommentRight } from './comments'
 import { canSee, visibleContent } from './content'
 import { KIND } from './kinds'
 
@@ -14,14 +13,14 @@ interface Danmaku {
   time: number
 }
 
-/** The newest danmaku of a video in playing order, except between users of whom one has blocked the other. */
+/** The newest danmaku of a video in playing order. */
 export function listDanmaku(context: Context, me: number, contentId: number): Danmaku[] {
   if (!canSee(context, me, contentId)) return []
 
   const rows = context.db.all<Danmaku>(
     `SELECT c.body AS content, c.second AS time FROM comments c
      WHERE c.content_id = :contentId AND c.kind = 'danmu' AND c.parent_id = 0 AND c.deleted_at IS NULL AND c.hidden = 0
-       AND c.user_id NOT IN ${BLOCKED}
+       AND ${isRead('c')}
      ORDER BY c.created_at DESC LIMIT :limit`,
     { contentId, me, limit: MAX_DANMAKU },
   )

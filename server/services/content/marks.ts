@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { firstPicture, linkToContent, visibleContent } from './content'
 import { addNotice } from '../notices'
-import { hasInheritedBlock } from '../accounts/closedNumbers'
+import { hasBlocked } from '../accounts/anonymity'
 import { requireExistingUser } from '../accounts/users'
 
 export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
@@ -132,9 +132,8 @@ export function ownMarks({ db }: Context, userId: number, ids: number[]) {
 export function follow(context: Context, userId: number, targetId: number): void {
   if (userId === targetId) fail(400, '不能关注自己')
   requireExistingUser(context.db, targetId)
-  if (hasMark(context, targetId, 'block', userId) || hasInheritedBlock(context, userId, targetId))
-    fail(460, '无权关注该用户')
-  if (hasMark(context, userId, 'block', targetId)) fail(460, '你已拉黑该用户，请先将其移出黑名单')
+  if (hasBlocked(context, targetId, userId)) fail(460, '无权关注该用户')
+  if (hasBlocked(context, userId, targetId)) fail(460, '你已拉黑该用户，请先将其移出黑名单')
 
   context.db.transaction(() => {
     if (!setMark(context, userId, 'follow', targetId)) fail(409, '已关注')

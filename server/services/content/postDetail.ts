@@ -10,6 +10,7 @@ import { POSTS } from './kinds'
 import { hasMark } from './marks'
 import { postsOf } from './posts'
 import { editOf } from './publishing'
+import { hasBlocked } from '../accounts/anonymity'
 import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 
 /**
@@ -28,7 +29,7 @@ export function postDetail(context: Context, me: number, id: number, edited = fa
   const isOwn = post.user_id === me
   if (!isOwn && (post.status === POST_STATE.offline || isSuspended(context, id))) fail(460, '内容已下架')
   if (!isOwn && !post.public) fail(404, '内容不存在或已删除')
-  if (!isOwn && hasMark(context, post.user_id, 'block', me)) fail(460, '无权查看该内容')
+  if (!isOwn && hasBlocked(context, post.user_id, me)) fail(460, '无权查看该内容')
 
   const access = accessOf(context, me, post)
   return isOwn || canSee(context, me, id) ? { ...access, ...wholePost(context, me, post) } : access

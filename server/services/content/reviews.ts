@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../time'
-import { BLOCKED } from '../accounts/anonymity'
+import { isRead } from './comments'
 import { canSee } from './content'
 
 /** The newest reviews, as shown on detail pages. */
@@ -27,12 +27,9 @@ const FILTERS = new Map([
   ['not', 'r.score <= 2'],
 ])
 
-/**
- * SQL condition: reviews of ":contentId", except between users of whom one has blocked the other. Sellers see all
- * reviews of what they offer: buyers can't hide a complaint from them.
- */
+/** SQL condition: reviews of ":contentId" that ":me" reads. Sellers read all reviews of what they offer. */
 const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL AND r.hidden = 0
-  AND (r.user_id NOT IN ${BLOCKED} OR :me = (SELECT user_id FROM content WHERE id = :contentId))`
+  AND (${isRead('r')} OR :me = (SELECT user_id FROM content WHERE id = :contentId))`
 
 /** A page of reviews, newest first, with the average of all reviews and the number for each filter. */
 export function listReviews(context: Context, me: number, contentId: number, filter: string, paging: Paging) {

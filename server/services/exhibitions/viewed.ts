@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { timeText } from '../../time'
+import { hasBlocked } from '../accounts/anonymity'
 import { findUser, isHidden } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
-import { hasMark } from '../content/marks'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 export interface ViewedExhibition extends ExhibitionItem {
@@ -21,7 +21,7 @@ export function viewedExhibitions(
   paging: Paging,
 ): Page<ViewedExhibition> {
   const user = findUser(context.db, userId)
-  const isShown = user !== undefined && !isHidden(user, 'expos', me) && !hasMark(context, userId, 'block', me)
+  const isShown = user !== undefined && !isHidden(user, 'expos', me) && !hasBlocked(context, userId, me)
   const seen = isShown
     ? context.db.all<{ id: number; at: number }>(
         `SELECT c.id, m.at FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
