@@ -1,7 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { MINUTE_MS } from '#shared/durations'
-import { addContent, addMark } from '../server/db/seed/insert'
-import { unblock } from '../server/services/accounts/blacklist'
+import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { routeNext } from './support/network'
 import { test } from './support/ownServer'
@@ -115,8 +114,17 @@ test('following, blocking and unblocking take effect on both phones, and hidden 
   await anna.page.goto('/#/pages/messages/tongxunlv_guanzhu')
   await expect(anna.page.getByText('暂无关注')).toBeVisible()
 
-  const entry = server.context.db.value<number>("SELECT id FROM marks WHERE kind = 'block'")!
-  unblock(server.context, ben.userId, entry)
+  // A question is only asked for a deleted account, since its user may return.
+  const closed = addUser(server.context, { nickname: '已注销用户', deleted_at: Date.now() })
+  addMark(server.context, ben.userId, 'block', closed)
+  await ben.page.goto('/#/pages/create/list_set_yinsi_hei')
+  const entries = ben.page.locator('.user-row', { hasText: '移出黑名单' })
+  const remove = (name: string) => entries.filter({ hasText: name }).getByRole('button').last().tap()
+  await remove('已注销用户')
+  await ben.page.getByRole('alertdialog', { name: '移出黑名单' }).getByRole('button', { name: '取消' }).tap()
+  await remove('安娜')
+  await expectToast(ben.page, '已移出黑名单')
+  await expect(entries).toHaveText([/已注销用户/])
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
   await expectToast(anna.page, '关注成功')

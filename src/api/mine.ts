@@ -190,6 +190,7 @@ export interface BlacklistEntry {
   avatar: string
   industry: string
   address: string
+  isDeleted: boolean
 }
 
 export const getBlacklist = (page: number, pageSize = 20) =>
