@@ -1,6 +1,10 @@
 import { normalizeWidth } from '#shared/searchText'
 
-const lettersOf = (text: string): string[] => [...normalizeWidth(text).replace(/[\s\p{C}]/gu, '')]
+/** Maximum number of letters that are indexed. Only normalization can lead to more: it makes 18 characters of "ﷺ". */
+const MAX_LETTERS = 3000
+
+const lettersOf = (text: string): string[] =>
+  [...normalizeWidth(text).replace(/[\s\p{C}]/gu, '')].slice(0, MAX_LETTERS)
 
 /**
  * Splits a text into bigrams, the words of the full-text indexes: "林小舟" becomes "林小 小舟 舟". So any part of a

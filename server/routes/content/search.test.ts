@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { DAY_MS } from '#shared/durations'
 import { CARD_STATE } from '#shared/states'
 import { renewSearchIndexes } from '../../db/searchIndexes'
+import { bigramsOf } from '../../db/bigrams'
 import { addContent, addMark } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
 import { KIND, type Kind } from '../../services/content/kinds'
@@ -293,6 +294,11 @@ test.each([
   )
   expect(phrases.some((phrase) => phrase.includes(`"${sessionId}:`))).toBe(true)
   expect(Math.max(...phrases.map((phrase) => phrase.split(' AND ').length))).toBeLessThanOrEqual(10)
+})
+
+test('a message of ligatures fills the index no more than other long messages', () => {
+  const wordCount = (letter: string) => bigramsOf(letter.repeat(3000)).split(' ').length
+  expect(wordCount('\ufdfa')).toBe(wordCount('展'))
 })
 
 test('a disliked post can still be found, but not one by a blocked user', async () => {
