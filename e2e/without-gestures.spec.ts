@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
-import { addContent, addUser } from '../server/db/seed/insert'
+import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { hashPassword } from '../server/services/secrets'
 import { KIND } from '../server/services/content/kinds'
 import { skipOnboarding } from './support/login'
@@ -96,9 +96,29 @@ test('in a chat, the focus stays beside "发送" when that disappears, and an an
   await button(anna.page, '发送').press('Enter')
   await expect(button(anna.page, '更多功能')).toBeFocused()
 
+  const announced = anna.page.locator('[aria-live] > p', { hasText: '本：在三号馆' })
   await openChat(ben, anna)
-  await typeAndSend(ben, '在三号馆')
-  await expect(anna.page.locator('[aria-live]').filter({ hasText: '本：在三号馆' })).toBeAttached()
+  for (let times = 0; times < 2; times++) {
+    await typeAndSend(ben, '在三号馆')
+    await expect(announced).toHaveCount(1)
+    await expect(announced).toHaveCount(0)
+  }
+})
+
+test('after the last control of a page has gone, the focus goes to the one before, except with a mouse', async ({
+  page,
+  server,
+}) => {
+  const me = await logInAsNewUser(page, server, '林小舟')
+  for (const nickname of ['本', '卡拉'])
+    addMark(server.context, me, 'block', addUser(server.context, { nickname }))
+  await page.goto('/#/pages/create/list_set_yinsi_hei')
+  const remove = button(page, '移出黑名单')
+  await remove.first().click()
+  await expect(remove).toHaveCount(1)
+  await expect(page.locator(':focus')).toHaveCount(0)
+  await remove.press('Enter')
+  await expect(button(page, '返回')).toBeFocused()
 })
 
 test('by keyboard, a post is deleted after a question about it, and the focus goes to the next one', async ({
