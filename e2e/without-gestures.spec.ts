@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
-import { addContent, addMark, addUser } from '../server/db/seed/insert'
+import { addComment, addContent, addMark, addUser } from '../server/db/seed/insert'
 import { hashPassword } from '../server/services/secrets'
 import { KIND } from '../server/services/content/kinds'
 import { skipOnboarding } from './support/login'
@@ -103,6 +103,26 @@ test('in a chat, the focus stays beside "发送" when that disappears, and an an
     await expect(announced).toHaveCount(1)
     await expect(announced).toHaveCount(0)
   }
+})
+
+test('comments can be read behind the field for a new one, which closes by a click', async ({
+  page,
+  server,
+}) => {
+  const user_id = await logInAsNewUser(page, server, '林小舟')
+  const post = addContent(server.context, { kind: KIND.picturePost, user_id, title: '布展经验' })
+  addComment(server.context, { content_id: post, user_id, body: '我先来' })
+  await page.goto(`/#/pages/info/info?id=${post}`)
+  await press(button(page, '说点什么吧!').first())
+  const field = page.getByRole('dialog', { name: '说点什么吧!' })
+  await expect(field).toBeVisible()
+  const list = page.getByRole('dialog', { name: '评论' })
+  await expect(list).toHaveAttribute('aria-modal', 'false')
+  await expect(page.locator('[inert] :text("我先来"):visible')).toHaveCount(1) // in the page below the list
+  await expect(list.getByText('我先来')).toBeVisible()
+  await press(field.getByRole('button', { name: '关闭' }))
+  await expect(field).toBeHidden()
+  await expect(list).toHaveAttribute('aria-modal', 'true')
 })
 
 test('after the last control of a page has gone, the focus goes to the one before, except with a mouse', async ({

@@ -14,15 +14,14 @@ let layers: HTMLElement[] = []
 
 /**
  * Focus trap: `v-focus-trap` keeps the focus in a layer, and restores it when the layer closes. Meanwhile, the page
- * behind it is out of reach for keyboards and screen readers. With `false`, the layer doesn't take the focus.
+ * behind it is out of reach for keyboards and screen readers, except for a dialog without `aria-modal`. With `false`, the
+ * layer doesn't take the focus.
  */
 export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
   mounted(element, { value: takesFocus = true }) {
     if (!takesFocus) return
 
     trapFocus(element)
-    if (element.matches('[role="dialog"]:not([aria-modal])')) return // the page stays usable beside it
-
     layers.push(element)
     coverPageOf(element)
   },
@@ -47,7 +46,9 @@ export function releaseFocus(element: HTMLElement): void {
   setTimeout(() => restoreFocus(element), LEAVE_MS) // a page may hide its controls until the layer is gone
 }
 
-/** Makes everything beside the newest open layer of a page inert, and the rest usable again. */
+const isModal = (layer: HTMLElement): boolean => !layer.matches('[role="dialog"]:not([aria-modal])')
+
+/** Makes everything beside the newest modal layer of a page and those above it inert, and the rest usable again. */
 function coverPageOf(element: HTMLElement): void {
   const page = element.closest<HTMLElement>('.page')
   if (!page) return
@@ -56,11 +57,17 @@ function coverPageOf(element: HTMLElement): void {
     covered.inert = false
     delete covered.dataset.covered
   }
-  let inner = layers.findLast((layer) => page.contains(layer))
+  const open = layers.filter((layer) => page.contains(layer))
+  const newestModal = open.findLastIndex(isModal)
+  const above = open.slice(newestModal + 1)
+  let inner = open[newestModal]
+  // Safari hides everything outside an `aria-modal` element from screen readers, also the layers above it.
+  if (inner?.ariaModal) inner.ariaModal = String(!above.length)
   for (; inner && inner !== page; inner = inner.parentElement!)
     for (const beside of inner.parentElement!.children as HTMLCollectionOf<HTMLElement>) {
       const isBackdrop = !beside.hasChildNodes() // a tap on it closes the layer
-      if (beside === inner || isBackdrop || beside.inert) continue
+      const isAbove = above.some((layer) => beside.contains(layer))
+      if (beside === inner || isBackdrop || isAbove || beside.inert) continue
       beside.inert = true
       beside.dataset.covered = ''
     }
