@@ -62,6 +62,23 @@ test('a user books tickets for two visitors, and sees the success even if the re
   await expect(second).toBeHidden()
 })
 
+test('an organiser who was followed on their homepage is followed on the exhibition, too', async ({
+  browser,
+  server,
+}) => {
+  const id = addExhibition(server)
+  const page = await phoneOf(browser, server)
+  const follow = page.getByRole('button', { name: '关注', exact: true })
+  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await expect(follow).toBeVisible()
+  await page.getByRole('button', { name: /^茶展组委会/ }).tap()
+  await expect(page).toHaveURL(/user\/user/)
+  await follow.tap()
+  await expectToast(page, '关注成功')
+  await page.goBack()
+  await expect(page.getByRole('button', { name: '已关注' })).toBeVisible()
+})
+
 test('a refused booth booking shows the reason and keeps the entered data', async ({ browser, server }) => {
   const id = addExhibition(server)
   const page = await phoneOf(browser, server)

@@ -1,6 +1,7 @@
 import { homeApi } from '@/api/home'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
+import * as events from '@/platform/events'
 import { type InteractionKind, listInteractionState } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
@@ -40,12 +41,23 @@ export function toggleCollect(
   return toggleOnContent('collect', lordId, shown, (state) => homeApi.collect(lordId, typeid, state, options))
 }
 
-/** Follows or unfollows a user. Returns whether they are followed now. `toast` confirms a new follow. */
+/** Payload of the event "user:follow". */
+export interface FollowChange {
+  userId: string
+  follows: boolean
+}
+
+/**
+ * Follows or unfollows a user. Returns whether they are followed now, which the event "user:follow" tells other pages.
+ * `toast` confirms a new follow.
+ */
 export async function toggleFollow(userId: Id, follows: boolean, toast = '关注成功'): Promise<boolean> {
   const { active, isAccepted } = await toggle('follow', userId, follows, () =>
     follows ? homeApi.unfollow(userId) : homeApi.follow(userId),
   )
   if (isAccepted) dialogs.toast(active ? toast : '已取消关注')
+  if (active !== follows)
+    events.emit('user:follow', { userId: String(userId), follows: active } satisfies FollowChange)
   return active
 }
 

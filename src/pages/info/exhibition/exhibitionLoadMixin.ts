@@ -5,6 +5,7 @@ import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { checkVisibility, stateFromExhibition } from '@/components/detailState/states'
 import { type PostPlaceholder, takePostPlaceholder } from '@/components/feed/postPlaceholder'
+import { hasToggledSince } from '@/components/marks/toggleMark'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
@@ -100,18 +101,27 @@ export const exhibitionLoadMixin = defineComponent({
       this.authorLoaded = true
     },
 
-    /**
-     * Revalidation: updates the shown exhibition, except the user's marks, which are current. Failures are ignored,
-     * unless the exhibition is gone.
-     */
+    /** Revalidation: updates the shown exhibition. Failures are ignored, unless the exhibition is gone. */
     async refreshDetail(): Promise<void> {
       const viewer = this._viewerId
+      const requestedAt = Date.now()
       try {
         const { data } = await exhibitionApi.getDetail(this.lordid, this.isPreview, { silent: true })
-        if (viewer === this._viewerId) this._showReply(data && { ...data, ...marksOf(this.detail) })
+        if (viewer === this._viewerId) this._showReply(data && { ...data, ...this._marksSince(requestedAt) })
       } catch (error) {
         logger.log('展会详情刷新失败', error)
         this.showIfGone(error)
+      }
+    },
+
+    /** Race condition: the user's marks that have changed since the request. Only this page changes `isGoend`. */
+    _marksSince(time: number): Partial<ExhibitionRecord> {
+      const { isLike, laud, isCollect, lick, isGoend, goend, isFollow } = this.detail
+      return {
+        ...(hasToggledSince('like', this.lordid, time) && { isLike, laud }),
+        ...(hasToggledSince('collect', this.lordid, time) && { isCollect, lick }),
+        ...(hasToggledSince('follow', this.authorId, time) && { isFollow }),
+        ...{ isGoend, goend },
       }
     },
 
@@ -157,8 +167,3 @@ export const exhibitionLoadMixin = defineComponent({
     },
   },
 })
-
-function marksOf(detail: ExhibitionRecord): ExhibitionRecord {
-  const { isLike, laud, isCollect, lick, isGoend, goend, isFollow } = detail
-  return { isLike, laud, isCollect, lick, isGoend, goend, isFollow }
-}

@@ -49,7 +49,7 @@ async function open(answer: () => FakeReply | Promise<FakeReply> = () => ok()) {
   return { vm, requestCount: () => seen.filter(({ path }) => /like|collect|follow/.test(path)).length }
 }
 
-test('a reply that arrives after a swipe changes the video that was tapped', async () => {
+test('after a swipe a reply changes the video that was tapped, and a follow all videos of the author', async () => {
   setToken('t')
   setUserInfo({ userId: 7 })
   const answer = deferredReply<FakeReply>()
@@ -62,7 +62,7 @@ test('a reply that arrives after a swipe changes the video that was tapped', asy
 
   const marks = { isLiked: true, likeCount: 5, isCollected: true, isFollowed: true }
   expect(vm.videoDetailCache['1']).toMatchObject(marks)
-  expect(vm.detail).toMatchObject({ isLiked: false, likeCount: 4, isCollected: false, isFollowed: false })
+  expect(vm.detail).toMatchObject({ isLiked: false, likeCount: 4, isCollected: false, isFollowed: true })
 })
 
 test.each([

@@ -36,7 +36,7 @@ export async function collectVideo(page: PlayerPage): Promise<void> {
 
 export async function followAuthor(page: PlayerPage): Promise<void> {
   const video = videoToMark(page)
-  if (video?.author.userId) video.isFollowed = await toggleFollow(video.author.userId, video.isFollowed)
+  if (video?.author.userId) await toggleFollow(video.author.userId, video.isFollowed)
 }
 
 /** Returns the video if the user may like, favourite or follow, and otherwise tells them why not. */

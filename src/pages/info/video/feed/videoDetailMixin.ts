@@ -1,5 +1,6 @@
 import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
+import type { FollowChange } from '@/components/marks/toggleMark'
 import * as events from '@/platform/events'
 import type { LordInteraction } from '@/utils/marks/listInteractionState'
 import { onUnmount } from '@/utils/page/onUnmount'
@@ -29,6 +30,7 @@ export const videoDetailMixin = defineComponent({
 
   created() {
     onUnmount(this, events.on('lord:interaction', this._onLordInteraction))
+    onUnmount(this, events.on('user:follow', this._onFollow))
   },
 
   methods: {
@@ -59,6 +61,12 @@ export const videoDetailMixin = defineComponent({
 
       if (kind === 'like') Object.assign(video, { isLiked: active, likeCount: count ?? video.likeCount })
       else Object.assign(video, { isCollected: active, collectCount: count ?? video.collectCount })
+    },
+
+    /** The user has followed an author, here or on their homepage. */
+    _onFollow({ userId, follows }: FollowChange): void {
+      for (const video of Object.values(this.videoDetailCache))
+        if (video.author.userId === userId) video.isFollowed = follows
     },
   },
 })
