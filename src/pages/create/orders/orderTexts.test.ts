@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { maskCardNo } from '#shared/cardNumbers'
-import { feeText, listStatus, unitFeeText } from './orderTexts'
+import { feeText, listStatus, priceOf, unitFeeText } from './orderTexts'
 
 test.each([
   ['', ''],
@@ -19,6 +19,13 @@ test.each([
   ['面议', '面议'],
 ])('a fee of %j is shown as "%s"', (fee, text) => {
   expect(feeText(fee)).toBe(text)
+})
+
+test.each([
+  [0, '免费'],
+  [199.5, '¥199.5'],
+])('a price of %j is shown as "%s"', (fee, text) => {
+  expect(priceOf(fee)).toBe(text)
 })
 
 test('without a unit price, the total is divided by the number of people', () => {

@@ -94,7 +94,7 @@ export function unitFeeText({ skuFee, orderFee, renNum }: Partial<OrderRecord>):
   return orderFee === undefined || orderFee === null || !renNum ? '' : feeText(orderFee / renNum)
 }
 
-export const priceOf = (fee: unknown): string => `¥${formatPrice(fee)}`
+export const priceOf = (fee: unknown): string => (fee === 0 ? '免费' : `¥${formatPrice(fee)}`)
 
 const DASH = '-'
 export const orDash = (value: unknown): string => String(value || DASH)
