@@ -12,6 +12,8 @@ export interface ChatSession {
   avatar: string
   /** The other user of a private chat. */
   userId: number
+  /** The last message that the user can see; 0 if there is none. */
+  lastMessageId: number
   /** Preview and time of the last message. */
   msg: string
   time: string
@@ -220,7 +222,9 @@ export const chatApi = {
 
   getUnreadCount: countUnreadChatMessages,
 
-  deleteSession: (sessionId: Id) => http.post<null>('/open/chat/session/delete', { sessionId }),
+  /** Hides a chat until its next message after `seenId`. */
+  deleteSession: (sessionId: Id, seenId: number) =>
+    http.post<null>('/open/chat/session/delete', { sessionId, seenId }),
 
   clearMessages: (sessionId: Id) => http.post<null>('/open/chat/session/clear', { sessionId }),
 

@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
 import { flag, id, optionalId, rawText, text, integer } from '../../http/input'
 import { perMinute, SEARCH } from '../../http/rateLimits'
@@ -22,6 +23,10 @@ import { listSessions } from '../../services/chats/sessions'
 /** Maximum number of search results for older apps, which request no pages. */
 const MAX_UNPAGED = 200
 
+/** The last message that the app shows. Undefined for older apps, which don't send it. */
+const seenId = (request: FastifyRequest): number | undefined =>
+  rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined
+
 /** "/open/chat": conversations and their messages. */
 export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/unread', (request) => ({ count: countUnread(context, requireUser(request)) }))
@@ -43,7 +48,7 @@ export const chatRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/chat/session/delete', (request) =>
-    hideSession(context, requireUser(request), id(request, 'sessionId')),
+    hideSession(context, requireUser(request), id(request, 'sessionId'), seenId(request)),
   )
 
   app.post('/open/chat/session/clear', (request) =>
@@ -68,7 +73,7 @@ export const chatRoutes: Routes = (app, context) => {
       before: optionalId(request, 'lastMessageId'),
       after: optionalId(request, 'afterMessageId'),
       size: integer(request, 'pageSize', MAX_HEAVY_PAGE_SIZE, 1, MAX_HEAVY_PAGE_SIZE),
-      seen: rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined,
+      seen: seenId(request),
     }),
   )
 

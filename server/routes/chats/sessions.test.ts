@@ -20,6 +20,9 @@ test('a removed conversation returns with its next message, and a muted one does
   expect([await sessions(me), await unread(me)]).toEqual([[], 0])
 
   sendFromPeer()
+  const [{ lastMessageId: seenId }] = await sessions(me)
+  sendFromPeer() // while the user is asked whether to remove it
+  await me.post('/open/chat/session/delete', { sessionId, seenId })
   expect(await sessions(me)).toMatchObject([{ sessionId, unreadCount: 1 }])
   await me.post('/open/chat/member/settings', { sessionId, isMute: 1 })
   await me.post('/open/chat/member/settings', { sessionId, isTop: 1 })

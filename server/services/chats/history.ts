@@ -75,7 +75,7 @@ export function readMessages(
 }
 
 /** Also updates the badges on the user's other devices. */
-function markRead({ db, pushFrame }: Context, userId: number, chatId: number, seen: number): void {
+export function markRead({ db, pushFrame }: Context, userId: number, chatId: number, seen: number): void {
   const changed = db.run(
     `UPDATE members AS m SET
        read_id = (SELECT max(id) FROM messages WHERE chat_id = m.chat_id AND id <= :seen),

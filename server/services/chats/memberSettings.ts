@@ -1,5 +1,7 @@
 import type { Context } from '../../context'
 import { ownChat } from './chats'
+import { markRead } from './history'
+import { MESSAGE_VISIBLE } from './visibility'
 
 /** A member's own settings for a chat. Undefined ones stay as they are. */
 export interface MemberSettings {
@@ -38,9 +40,25 @@ export function changeMemberSettings(
   context.pushFrame(userId, { type: 'unread' }) // updates badges and the order of lists
 }
 
-/** Hides a chat until its next message, and marks it as read. */
-export function hideSession(context: Context, userId: number, chatId: number): void {
+/**
+ * Hides a chat until its next message, and marks it as read. `seen` is the last message that the user's list has shown:
+ * if there is a newer one, the chat stays.
+ */
+export function hideSession(
+  context: Context,
+  userId: number,
+  chatId: number,
+  seen = Number.MAX_SAFE_INTEGER,
+): void {
   ownChat(context, userId, chatId)
+  const newer = context.db.value(
+    `SELECT 1 FROM members m JOIN messages x ON x.chat_id = m.chat_id
+     WHERE m.chat_id = :chatId AND m.user_id = :userId AND x.id > :seen AND x.user_id <> m.user_id
+       AND x.recalled_at IS NULL AND ${MESSAGE_VISIBLE} LIMIT 1`,
+    { chatId, userId, seen },
+  )
+  if (newer) return markRead(context, userId, chatId, seen)
+
   context.db.run(
     `UPDATE members SET hidden = 1, unread = 0,
        read_id = coalesce((SELECT max(id) FROM messages WHERE chat_id = members.chat_id), 0)

@@ -78,6 +78,7 @@ function sessionItem(
     name: session.name ?? '',
     avatar: session.kind === 'group' ? groupPicture(context, session) : mediaUrl(session.avatar),
     userId: session.peer_id ?? 0,
+    lastMessageId: session.message_id ?? 0,
     msg: last ? preview(last, me, session.kind) : '',
     time: shortTime(at),
     timestamp: at,

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { deferredReply } from '@/testing/fakeServer'
-import { ListLoader, type ListPage, type LoadedList, SLOW_LOAD_MS } from './listLoader'
+import { SLOW_LOAD_MS } from '@/utils/offline/offlineCache'
+import { ListLoader, type ListPage, type LoadedList } from './listLoader'
 
 type Row = { id: number; liked?: boolean }
 

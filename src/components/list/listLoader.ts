@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { withInlineErrors } from '@/utils/request'
+import { SLOW_LOAD_MS } from '@/utils/offline/offlineCache'
 import { coalesced } from '@/utils/request/coalesced'
 import { showFailure } from '@/utils/request/showFailure'
 import { mergePages } from './mergePages'
@@ -33,7 +34,7 @@ export interface LoadedList {
   onListPage?(reply: ListPage): void
   syncListInteractionState?(rows: any[]): Promise<void>
   saveOfflineCache?(isRefresh: boolean): void
-  /** Shows the cached first screen, and returns whether there is one. */
+  /** Shows the cached first screen if the page is still opening. Returns whether there is one. */
   showOfflineCache?(): boolean
   /** Resolves to true if the offline display takes over. */
   handleLoadError?(): Promise<boolean>
@@ -50,9 +51,6 @@ export interface LoadedList {
   /** Scroll anchoring, called right before the rows change. Call the result right after it. */
   captureListAnchor(): (() => unknown) | undefined
 }
-
-/** Time without a reply after which a page that opens shows its offline cache: phones may be online in a tunnel. */
-export const SLOW_LOAD_MS = 3000
 
 /**
  * Loads the pages of one list: the next ones, refreshes, revalidations and retries. Guards against race conditions: the
@@ -91,7 +89,6 @@ export class ListLoader {
 
     const request = this.beginRequest()
     const isCurrent = (): boolean => request === this.latestRequest
-    const isFirst = !this.hasStarted
     const firstPage = (this.firstPage ??= list.page)
     const page = isRefresh ? firstPage : list.page
     this.wasRefresh = isRefresh
@@ -105,7 +102,7 @@ export class ListLoader {
       replaces = showsCachedRows = this.wasRefresh = true
       this.pullRequest = request
     }
-    const slowTimer = isFirst ? setTimeout(showCache, SLOW_LOAD_MS) : undefined
+    const slowTimer = setTimeout(showCache, SLOW_LOAD_MS)
     try {
       const load = () => list.loadListPage(page, isRefresh)
       let reply = await (this.showsErrorInline(isRefresh) ? withInlineErrors(load) : load())

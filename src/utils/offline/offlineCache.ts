@@ -12,6 +12,9 @@ interface OfflineCacheRecord<T = any> {
 
 export type CachedScreen<T> = Omit<OfflineCacheRecord<T>, 'v'> & { age: number }
 
+/** Time without a reply after which a page that opens shows its offline cache: phones may be online in a tunnel. */
+export const SLOW_LOAD_MS = 3000
+
 const PREFIX = CACHE_KEYS.offlineLists
 const CACHE_VERSION = 1
 const MAX_BYTES = 204800

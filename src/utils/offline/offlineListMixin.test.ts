@@ -7,7 +7,7 @@ import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
 import { MINUTE_MS } from '#shared/durations'
 import { networkState } from './networkState'
-import { offlineCache } from './offlineCache'
+import { offlineCache, SLOW_LOAD_MS } from './offlineCache'
 import { offlineListMixin } from './offlineListMixin'
 
 vi.mock('@/platform/network', { spy: true })
@@ -15,9 +15,19 @@ vi.mock('@/platform/navigation', { spy: true })
 
 const Page = defineComponent({
   mixins: [offlineListMixin],
-  data: () => ({ postList: [] as { id: number }[], page: 1, hasMore: false, loads: 0, _exitRefreshAt: 0 }),
+  data: () => ({
+    postList: [] as { id: number }[],
+    page: 1,
+    hasMore: false,
+    loads: 0,
+    isFiltered: false,
+    _exitRefreshAt: 0,
+  }),
   methods: {
     offlineCacheKey: () => 'home_v1',
+    isCachedList(): boolean {
+      return !this.isFiltered
+    },
     reloadForOfflineRetry(): void {
       this.loads += 1
     },
@@ -82,6 +92,31 @@ test.each([
   networkState.markOnline()
   vi.runAllTimers()
   expect(page.vm.$data).toMatchObject({ offlineBlocked: false, loads: 1 })
+})
+
+test('without a reply for a while, the cached first screen appears, but only while the page opens', async () => {
+  const waitForReply = async () => {
+    const load = new Promise<void>((resolve) => setTimeout(resolve, SLOW_LOAD_MS + 1))
+    const shown = page.vm.showCacheIfSlow(() => load)
+    await vi.advanceTimersByTimeAsync(SLOW_LOAD_MS + 1)
+    await shown
+    return page.vm.postList
+  }
+  offlineCache.save('home_v1', { list: [{ id: 1 }, { id: 2 }] })
+  page.vm.isFiltered = true
+  expect(await waitForReply()).toEqual([])
+  page.vm.isFiltered = false
+  expect(await waitForReply()).toEqual([{ id: 1 }, { id: 2 }])
+
+  page.vm.postList = [{ id: 1 }]
+  page.vm.updateOfflineCache() // after a deletion
+  page.unmount()
+  page = openPage()
+  expect(await waitForReply()).toEqual([{ id: 1 }])
+
+  page.vm.saveOfflineCache() // after a reply from the server
+  page.vm.postList = []
+  expect(await waitForReply()).toEqual([])
 })
 
 test('an error reply from the server is left to the page', async () => {

@@ -7,12 +7,13 @@ import { watchForLogout } from '@/utils/login/accountSwitch'
 import { msSince } from '@/utils/msSince'
 import { quietly } from '@/utils/request/inlineErrors'
 import { NETWORK_SETTINGS_CONFIRM, networkState } from './networkState'
-import { offlineCache } from './offlineCache'
+import { offlineCache, SLOW_LOAD_MS } from './offlineCache'
 import { onReconnect, type ReloadingPage } from './onReconnect'
 
 /** Optional members of the page. */
 interface OfflineListHost extends ReloadingPage {
-  postList?: object[]
+  /** From `pagedListMixin`: name of the field that holds the rows. */
+  pagedListField?(): string
   page?: number
   hasMore?: boolean
   /** From `backExitRefreshMixin`. */
@@ -26,7 +27,8 @@ const EXIT_REFRESH_MS = 8000
 
 /**
  * Offline support for a list page: if the network fails, shows the cached first screen or an error state, and reloads
- * on reconnect. The page overrides `offlineCacheKey`, and other methods if its data differ.
+ * on reconnect. The cache is only for a page that opens: later, its user knows more, such as what they have deleted.
+ * The page overrides `offlineCacheKey`, and other methods if its data differ.
  */
 export const offlineListMixin = defineComponent({
   data() {
@@ -39,6 +41,8 @@ export const offlineListMixin = defineComponent({
       offlineRendering: false,
       /** When the cached list was saved; 0 for a list from the server. */
       offlineUpdatedAt: 0,
+      /** The server has replied, so the page isn't opening any more. */
+      hasServerData: false,
       _networkWatches: [] as (() => void)[],
       _hasUserLeft: watchForLogout(),
     }
@@ -75,9 +79,14 @@ export const offlineListMixin = defineComponent({
       return ''
     },
 
+    /** False while a filter is active: the cache belongs to the list with which the page opens. */
+    isCachedList(): boolean {
+      return true
+    },
+
     offlineCacheData(): unknown {
-      const { postList, page, hasMore } = this as OfflineListHost
-      return { list: postList, page, hasMore }
+      const { page, hasMore } = this as OfflineListHost
+      return { list: this._offlineRows(), page, hasMore }
     },
 
     /** Shows a cached payload. Returns false if it is unusable. */
@@ -85,20 +94,27 @@ export const offlineListMixin = defineComponent({
       if (!Array.isArray(payload?.list) || !payload.list.length) return false
 
       const host = this as OfflineListHost
-      host.postList = payload.list
+      ;(this as Record<string, any>)[this._offlineField()] = payload.list
       host.page = payload.page ?? 1
       host.hasMore = payload.hasMore !== false
-      void host.syncListInteractionState?.(host.postList!)
+      void host.syncListInteractionState?.(this._offlineRows())
       return true
     },
 
     /** Call it after each load. Only the first page is cached, unless `force` is set after a refresh. */
     saveOfflineCache(force = false): void {
-      const key = this.offlineCacheKey()
-      const { page = 1, _exitRefreshAt = 0 } = this as OfflineListHost
+      const { page = 1 } = this as OfflineListHost
+      this.hasServerData = true
       this.offlineUpdatedAt = 0
       if (force) this.offlineRendering = false // or the page would reload when it is shown again
-      if (!key || (!force && page > 1) || this._hasUserLeft()) return
+      if (force || page <= 1) this.updateOfflineCache()
+    },
+
+    /** Call it after a deletion: the row must not return when the page opens without a network. */
+    updateOfflineCache(): void {
+      const key = this.offlineCacheKey()
+      const { _exitRefreshAt = 0 } = this as OfflineListHost
+      if (!key || !this.isCachedList() || this._hasUserLeft()) return
       if (msSince(_exitRefreshAt) < EXIT_REFRESH_MS) {
         logger.log('[offline] 退出前刷新，跳过缓存写入:', key)
         return
@@ -137,9 +153,19 @@ export const offlineListMixin = defineComponent({
       logger.log('[offline] 无缓存 → 整页提示 type =', type)
     },
 
-    /** Shows the cached first screen. Returns false if there is none, or the page already has content. */
+    /** Runs a load of the page. If there is no reply for a while, the cached first screen appears meanwhile. */
+    async showCacheIfSlow<Reply>(load: () => Promise<Reply>): Promise<Reply> {
+      const timer = setTimeout(this.showOfflineCache, SLOW_LOAD_MS)
+      try {
+        return await load()
+      } finally {
+        clearTimeout(timer)
+      }
+    },
+
+    /** Shows the cached first screen. Returns false if there is none, or the page isn't opening any more. */
     showOfflineCache(): boolean {
-      if (this.hasListData()) return false
+      if (this.hasServerData || this.hasListData() || !this.isCachedList()) return false
 
       const key = this.offlineCacheKey()
       const record = offlineCache.read(key)
@@ -153,8 +179,7 @@ export const offlineListMixin = defineComponent({
 
     /** Pages with more than one list override it. */
     hasListData(): boolean {
-      const page = this as Record<string, any>
-      return page[page.pagedListField?.() ?? 'postList']?.length > 0
+      return (this._offlineRows()?.length ?? 0) > 0
     },
 
     onOfflineStatePrimary(): unknown {
@@ -189,6 +214,14 @@ export const offlineListMixin = defineComponent({
       const host = this as OfflineListHost
       if (host.page !== undefined) host.page = 0
       if (host.hasMore !== undefined) host.hasMore = true
+    },
+
+    _offlineField(): string {
+      return (this as OfflineListHost).pagedListField?.() ?? 'postList'
+    },
+
+    _offlineRows(): object[] {
+      return (this as Record<string, any>)[this._offlineField()]
     },
 
     _watchNetwork(): void {

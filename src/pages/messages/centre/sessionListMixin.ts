@@ -1,7 +1,6 @@
 import { defineComponent } from 'vue'
 import { chatApi } from '@/api/chat'
 import type { Id } from '@/api/records'
-import { SLOW_LOAD_MS } from '@/components/list/listLoader'
 import * as dialogs from '@/platform/dialogs'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
@@ -40,10 +39,11 @@ export const sessionListMixin = defineComponent({
     async loadSessions(silent = false, skipCache = false): Promise<void> {
       const request = ++this._latestSessionsRequest
       if (!silent) this.loading = true
-      const slowTimer = setTimeout(this.showOfflineCache, SLOW_LOAD_MS)
       try {
         // Reloads all pages: an old conversation may have been read on another device.
-        const { sessions, hasMore } = await fetchSessions(this.sessionPages, { silent })
+        const { sessions, hasMore } = await this.showCacheIfSlow(() =>
+          fetchSessions(this.sessionPages, { silent }),
+        )
         if (request !== this._latestSessionsRequest) return
 
         this.showSessions(sessions.map(toSessionRecord))
@@ -58,7 +58,6 @@ export const sessionListMixin = defineComponent({
         this.sessionsFailed = !this.sessionList.length
         await this.handleLoadError()
       } finally {
-        clearTimeout(slowTimer)
         if (request === this._latestSessionsRequest) this.loading = false
       }
     },
@@ -110,12 +109,14 @@ export const sessionListMixin = defineComponent({
       )
     },
 
-    async removeSession({ sessionId }: SessionRecord): Promise<void> {
-      const remove = () => chatApi.deleteSession(sessionId)
+    /** `session` is as it was when the user was asked: a message that has arrived since brings it back. */
+    async removeSession({ sessionId, lastMessageId }: SessionRecord): Promise<void> {
+      const remove = () => chatApi.deleteSession(sessionId, lastMessageId)
       if (!(await this.writeSession(`session-delete-${sessionId}`, remove, '删除失败，请重试', '删除中...')))
         return
 
       this.sessionList = this.sessionList.filter((session) => session.sessionId !== sessionId)
+      this.updateOfflineCache()
       dialogs.toast('已删除')
       void this.loadSessions(true)
     },
