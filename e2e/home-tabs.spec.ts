@@ -30,6 +30,15 @@ test('the picture tab skips feed pages that contain none of its posts', async ({
   expect(queries).toEqual([0, 1, 2, 3].map((p) => `?p=${p}&pagetype=all&istuijian=0`))
 })
 
+test('a guest who has closed the login prompt of the followed posts can still log in', async ({ page }) => {
+  await skipOnboarding(page)
+  await page.goto('/')
+  await openTab(page, '关注')
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).tap()
+  await page.getByRole('main').getByRole('button', { name: '去登录' }).tap()
+  await expect(page).toHaveURL(/login.*follow/)
+})
+
 test('a video from the video tab continues with the other videos of that tab', async ({ page }) => {
   await skipOnboarding(page)
   await page.goto('/')
