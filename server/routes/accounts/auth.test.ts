@@ -76,15 +76,16 @@ test('a QR login belongs to the first user who confirms it, and may be confirmed
   const { context, user, clock } = await startServer()
   const [me, other] = [user(), user()]
   const times = { created_at: clock.now, expires_at: clock.now + 5 * MINUTE_MS }
-  context.db.insert('codes', { purpose: 'qr', target: sha256('token'), ...times })
+  for (const shown of ['token', 'on another computer'])
+    context.db.insert('codes', { purpose: 'qr', target: sha256(shown), ...times })
   const confirm = async (by: typeof me) => (await by.post('/open/auth/qrconfirm?token=token')).code
 
   expect([await confirm(me), await confirm(other), await confirm(me)]).toEqual([0, 404, 0])
-  expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me.id)
+  expect(context.db.column('SELECT user_id FROM codes ORDER BY id')).toEqual([me.id, null])
   clock.now = times.expires_at
   expect(await confirm(me)).toBe(404)
   endSessions(context, me.id) // as after a password change
-  expect(context.db.value('SELECT count(*) FROM codes')).toBe(0)
+  expect(context.db.column('SELECT user_id FROM codes')).toEqual([null])
 })
 
 test('codes are limited to one a minute and five an hour per number', async () => {
@@ -370,8 +371,8 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   expect(reported()).toEqual([[first.id, undefined]])
   expect(JSON.stringify(context.db.all('SELECT * FROM closed_numbers'))).not.toContain(PHONE)
 
-  const second = await signUp()
   const other = await signUp('13800000002')
+  const second = await signUp()
   expect([await writeTo(second, anna), await writeTo(second, ben), await writeTo(other, anna)]).toMatchObject(
     [{ code: 460 }, { code: 0 }, { code: 0 }],
   )
@@ -434,8 +435,8 @@ test.each([false, true])(
   'a suspended user can sign up again after 90 days (deleted: %s)',
   async (isDeleted) => {
     const { context, clock, codes, user, guest } = await startServer()
-    const ben = user({ phone: PHONE })
-    suspendUser(context, ben.id, '诈骗行为')
+    const [ben, other] = [PHONE, '13800000002'].map((phone) => user({ phone }))
+    for (const { id } of [ben, other]) suspendUser(context, id, '诈骗行为')
     if (isDeleted) await deleteAccount(context, ben.id, false, '')
     const signIn = async (daysLater: number) => {
       clock.now += daysLater * DAY_MS
@@ -445,7 +446,8 @@ test.each([false, true])(
     expect(await signIn(89)).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
     expect((await signIn(1)).data.userId).toBeGreaterThan(ben.id)
     const suspended = context.db.all("SELECT phone FROM users WHERE suspended = '诈骗行为'")
-    expect(suspended).toEqual([{ phone: null }]) // the old account, or the one that was refused
+    // The old account, or the one that was refused.
+    expect(suspended).toEqual(expect.arrayContaining([{ phone: null }, { phone: '13800000002' }]))
   },
 )
 

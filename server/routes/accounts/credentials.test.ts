@@ -9,8 +9,9 @@ const [OLD, NEW, TAKEN] = ['13800000001', '13800000002', '13800000003']
 
 test('a new password ends all other sessions, and the request may be repeated', async () => {
   const { app, context, user, guest, codes } = await startServer()
-  const me = user({ phone: OLD, password: await hashPassword('harbour-7') })
-  const login = (password: string) => guest.post('/open/auth/login', { phone: OLD, password })
+  const before = await hashPassword('harbour-7')
+  const [me] = [OLD, TAKEN].map((phone) => user({ phone, password: before }))
+  const login = (password: string, phone = OLD) => guest.post('/open/auth/login', { phone, password })
   const other = client(app, (await login('harbour-7')).data.token)
   const change = (newPwd: string, code: string) =>
     me.post('/open/mine/password/update-by-code', { newPwd, code })
@@ -30,6 +31,7 @@ test('a new password ends all other sessions, and the request may be repeated', 
   expect(await other.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
   expect([(await login('harbour-7')).code, (await login('lighthouse-8')).code]).toEqual([400, 0])
+  expect((await login('harbour-7', TAKEN)).code).toBe(0)
   expect(JSON.stringify(context.db.all('SELECT * FROM codes'))).not.toContain(code)
 })
 
@@ -115,7 +117,7 @@ test.each([
   { card: 'card@example.com', shows: 'card@example.com' },
 ])('after binding an e-mail address, a card with the address $card shows $shows', async ({ card, shows }) => {
   const { user, codes, messages } = await startServer()
-  const me = user({ email: card, bound_email: 'old@example.com' })
+  const [me, other] = [user({ email: card, bound_email: 'old@example.com' }), user()]
   const email = 'wang.wei@example.com'
   expect(await me.post('/open/mine/email/send-code', { email: 'wang wei@example.com' })).toMatchObject({
     code: 400,
@@ -126,5 +128,6 @@ test.each([
     400, 0,
   ])
   expect((await me.get('/open/mine/userinfo')).data).toMatchObject({ email, cardEmail: shows })
+  expect(JSON.stringify(await other.get('/open/mine/userinfo'))).not.toContain(email)
   expect(messages).toEqual([{ phone: 'old@example.com', text: expect.stringContaining('已换绑邮箱') }])
 })

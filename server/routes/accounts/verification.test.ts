@@ -5,6 +5,7 @@ import { waitingApplications } from '../../services/accounts/applicants'
 import { ownApplications } from '../../services/accounts/applications'
 import { removeOldDocuments } from '../../services/accounts/documentPhotos'
 import { reviewApplication, revokeVerification } from '../../services/accounts/verificationReview'
+import { KIND } from '../../services/content/kinds'
 import { suspendUser } from '../../services/moderation'
 import { startServer, type TestUser } from '../../testing'
 
@@ -203,6 +204,8 @@ test('a document can only be opened by its owner, with a URL that expires after 
   expect((await ben.get('/open/renzheng/detail', { id })).code).toBe(404)
   expect((await ben.get('/open/renzheng/list')).data).toEqual([])
   expect((await apply({ idcardFront: key }, ben)).msg).toContain('照片不存在')
+  const post = { typeid: KIND.picturePost, title: '捡到身份证', imgs: key, statusid: 5 }
+  expect((await ben.postJson('/open/home/txtadd', post)).msg).toContain('第1张图片已失效')
 })
 
 test('a photo uploaded as a document is private from the start', async () => {

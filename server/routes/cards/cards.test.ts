@@ -216,7 +216,15 @@ test('hidden fields are missing in every reply to others', async () => {
     card: { cardVisibleCustom: ['email'], privacy: { contact: '匹配成功后可见' } },
   })
   const [me, sender] = [user(AT_FAIR), user()]
-  context.db.insert('events', { kind: 'match', user_id: open.id, owner_id: shy.id, at: 1 })
+  for (const [one, other] of [
+    [open, shy],
+    [me, sender],
+  ])
+    for (const [{ id: user_id }, { id: owner_id }] of [
+      [one, other],
+      [other, one],
+    ])
+      context.db.insert('events', { kind: 'match', user_id, owner_id, at: 1 })
   await shy.post('/open/chat/card/send', { targetUserId: me.id })
   await sender.post('/open/chat/card/send', { targetUserId: open.id })
   const replies = [

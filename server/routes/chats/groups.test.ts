@@ -142,6 +142,11 @@ test('an owner can change name, avatar and administrators, but not hand over the
     name: '晚餐会',
     avatar: null,
   })
+
+  await owner.post('/open/chat/group', { name: '别的群', memberIds: admin.id })
+  await save({ adminChanges: [{ userId: admin.id, role: 1 }] })
+  const rolesOfAdmin = 'SELECT role FROM members WHERE user_id = ? ORDER BY chat_id'
+  expect(context.db.column(rolesOfAdmin, admin.id)).toEqual([1, 2])
 })
 
 test('the longest possible group name survives a change of other fields', async () => {
@@ -207,15 +212,15 @@ async function invitationToGroup() {
     addGroup('上海展|布展组', [host, member]),
     addGroup('大厅', [host, member, reader]),
   ]
-  const send = async (from: TestUser) => {
-    const form = { sessionId: hall, messageType: 6, content: `上海展｜布展组|${groupId}` }
+  const send = async (from: TestUser, group = groupId) => {
+    const form = { sessionId: hall, messageType: 6, content: `上海展｜布展组|${group}` }
     return (await from.post('/open/chat/send', form)).code
   }
   const enterHall = ({ id }: TestUser) =>
     context.db.insert('members', { chat_id: hall, user_id: id, joined_at: clock.now })
   const join = async (who: TestUser) => (await who.post('/open/chat/join', { groupId })).code
   const quit = (who: TestUser) => who.post('/open/chat/quit', { groupId })
-  return { clock, host, member, reader, late, groupId, send, enterHall, join, quit }
+  return { clock, host, member, reader, late, hall, send, enterHall, join, quit }
 }
 
 type Invitation = Awaited<ReturnType<typeof invitationToGroup>>
@@ -236,6 +241,14 @@ test.each<{ what: string; joins: boolean; act: (invitation: Invitation) => Promi
     async act({ clock, host, reader, send }) {
       await send(host)
       clock.now += 8 * DAY_MS
+      return reader
+    },
+  },
+  {
+    what: 'a reader of an invitation to another group',
+    joins: false,
+    async act({ host, reader, hall, send }) {
+      await send(host, hall)
       return reader
     },
   },
@@ -412,7 +425,8 @@ test('message search covers only the messages that the user can see', async () =
       ({ content }: { content: string }) => content,
     )
 
-  const [ours, theirs] = [await open(anna, ben), await open(ben, cara)]
+  const [ours, theirs, other] = [await open(anna, ben), await open(ben, cara), await open(anna, cara)]
+  await send(cara, other, '改天见')
   await send(ben, ours, '展位 A12 已定 "100%"')
   await send(anna, ours, '定金付了')
   const wrong = await send(ben, ours, '定错了')
@@ -435,6 +449,7 @@ test('message search covers only the messages that the user can see', async () =
   await anna.post('/open/chat/session/clear', { sessionId: ours })
   expect([await texts(anna, ours, '定'), (await texts(ben, ours, '定')).length]).toEqual([[], 2])
   expect((await anna.get('/open/chat/messages', { sessionId: ours })).data).toEqual([])
+  expect(await texts(anna, other, '改天')).toHaveLength(1)
 
   // All results can be reached, and older apps, which request no pages, get a list.
   for (let i = 0; i < 25; i++) await send(ben, ours, `${i}号馆`)
@@ -499,10 +514,11 @@ test('the organiser of an activity can always return to its group, and begins it
   context.db.insert('orders', { ...order, buyer_id: guest.id, created_at: 0 })
   const join = async (who: TestUser) => (await who.post('/open/chat/join', { groupId })).code
   const quit = (who: TestUser) => who.post('/open/chat/quit', { groupId })
-  const roles = async () =>
-    (await organiser.get('/open/chat/group/members', { groupId })).data.map(
+  const roles = async (who = organiser, id = groupId) =>
+    (await who.get('/open/chat/group/members', { groupId: id })).data.map(
       ({ userId, role }: { userId: number; role: number }) => [userId, role],
     )
+  const { sessionId: other } = (await stranger.post('/open/chat/group', { name: '展友' })).data
 
   expect([await join(guest), await join(stranger)]).toEqual([0, 460])
   await quit(organiser)
@@ -520,6 +536,8 @@ test('the organiser of an activity can always return to its group, and begins it
   expect(await roles()).toEqual([[organiser.id, 0]])
   expect((await organiser.get('/open/chat/messages', { sessionId: groupId })).data).toEqual([])
   expect([await groupOf(guest), await join(guest)]).toEqual([groupId, 0])
+  expect(await roles(stranger, other)).toEqual([[stranger.id, 0]])
+  expect(context.db.value('SELECT owner_id FROM chats WHERE id = ?', other)).toBe(stranger.id)
 })
 
 test('a user whom the owner has blocked can neither join the group nor write in it', async () => {

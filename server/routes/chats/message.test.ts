@@ -53,6 +53,7 @@ test('users can only read and delete their own notices, and all their apps are n
 
   await fan.postJson('/open/message/read/batch', ids)
   await fan.post('/open/message/delete', { messageId: ids[0] })
+  await fan.post('/open/message/deleteByType', { types: '1,7' })
   expect([await unread(me), frames]).toEqual([6, []])
 
   await me.postJson('/open/message/read/batch', ids.slice(0, 2))
@@ -65,7 +66,7 @@ test('users can only read and delete their own notices, and all their apps are n
 })
 
 test('no system notices are created after they are turned off', async () => {
-  const { me, add } = await startWithNotices()
+  const { me, fan, add } = await startWithNotices()
   await me.postJson('/open/mine/settings/update', { systemNotify: false, unknown: true, constructor: true })
   add(NOTICE.activity, '开始了')
   expect(await contents(me, 'activity')).toEqual([])
@@ -76,6 +77,7 @@ test('no system notices are created after they are turned off', async () => {
     notifyEnabled: true,
     personalizedEnabled: true,
   })
+  expect((await fan.get('/open/mine/settings')).data.systemNotify).toBe(true)
 })
 
 test('with all notifications turned off, notices and messages are still listed but not counted', async () => {

@@ -18,6 +18,11 @@ test('a removed conversation returns with its next message, and a muted one does
   expect((await stranger.post('/open/chat/session/delete', { sessionId })).code).toBe(460)
   await me.post('/open/chat/session/delete', { sessionId })
   expect([await sessions(me), await unread(me)]).toEqual([[], 0])
+  const other = openPrivateChat(context, me.id, stranger.id)
+  sendMessage(context, stranger.id, other, { type: 0, content: '您好' })
+  await me.post('/open/chat/session/delete', { sessionId })
+  expect([(await sessions(me)).length, await unread(me)]).toEqual([1, 1])
+  await me.post('/open/chat/session/delete', { sessionId: other })
 
   sendFromPeer()
   const [{ lastMessageId: seenId }] = await sessions(me)

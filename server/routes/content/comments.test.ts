@@ -64,6 +64,14 @@ test('comments are listed newest first with their replies in order, also on the 
     [{ content: 'second' }],
     [],
   ])
+
+  addMark(context, author.id, 'clike', first)
+  const liked = async (by: typeof reader) =>
+    (await by.get(LIST_PATH, { lordid })).data.pinglunlist.map(({ dianzan }: { dianzan: boolean }) => dianzan)
+  expect([await liked(author), await liked(reader)]).toEqual([
+    [false, true],
+    [false, false],
+  ])
 })
 
 test.each([

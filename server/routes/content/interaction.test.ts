@@ -6,16 +6,20 @@ import { startServer } from '../../testing'
 test('a like is counted and notified once, however often it is toggled', async () => {
   const { context, user } = await startServer()
   const [author, fan] = [user(), user({ nickname: 'Fan' })]
-  const lordid = addContent(context, { kind: KIND.video, user_id: author.id })
+  const [lordid, other] = [1, 2].map(() => addContent(context, { kind: KIND.video, user_id: author.id }))
+  addMark(context, fan.id, 'like', other)
   const like = async (state: number) => (await fan.post('/open/interaction/like', { lordid, state })).msg
-  const state = async () => (await fan.get('/open/interaction/state', { ids: `${lordid},999` })).data
+  const state = async () => (await fan.get('/open/interaction/state', { ids: `${lordid},${other},999` })).data
 
   expect([await like(1), await like(1)]).toEqual(['', '已点赞'])
   expect(await state()).toEqual({
     [lordid]: { liked: true, collected: false },
+    [other]: { liked: true, collected: false },
     999: { liked: false, collected: false },
   })
-  expect([await like(0), await like(0), await like(1)]).toEqual(['', '未点赞', ''])
+  expect([await like(0), await like(0)]).toEqual(['', '未点赞'])
+  expect(await state()).toMatchObject({ [lordid]: { liked: false }, [other]: { liked: true } })
+  expect(await like(1)).toBe('')
   expect((await author.get('/open/message/unread')).data).toMatchObject({ like: 1, total: 1 })
 })
 

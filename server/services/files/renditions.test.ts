@@ -1,5 +1,5 @@
 import { execFileSync, fork } from 'node:child_process'
-import { readdirSync, renameSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -8,6 +8,7 @@ import { settings } from '../../settings'
 import { startServer } from '../../testing'
 import { renditionsFolder } from './renditionCache'
 import { renditionOf } from './renditions'
+import { removeUnusedFiles } from './unusedFiles'
 
 vi.mock('node:child_process', { spy: true })
 
@@ -56,7 +57,7 @@ test('no copies are made for clients that have disconnected while they waited', 
   expect(readdirSync(renditionsFolder(context, key)).sort()).toEqual(['w100.webp', 'w200.webp', 'w400.webp'])
 })
 
-test('copies together have a limited size, and the least recently requested ones go first', async () => {
+test('copies have a limited size together, the least recently requested ones go first, and none outlasts its picture', async () => {
   const { pictureCacheMb } = settings
   onTestFinished(() => void (settings.pictureCacheMb = pictureCacheMb))
   const { context, user } = await startServer()
@@ -82,4 +83,8 @@ test('copies together have a limited size, and the least recently requested ones
   settings.pictureCacheMb = (size + 1) / 1024 / 1024
   await request(600)
   await vi.waitFor(() => expect(readdirSync(folder)).not.toContain('w300.webp'))
+
+  context.db.run('UPDATE files SET may_be_sticker = 0')
+  await removeUnusedFiles(context, user_id, [key])
+  expect(existsSync(folder)).toBe(false)
 })
