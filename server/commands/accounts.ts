@@ -4,7 +4,7 @@ import { copyUserData } from '../services/accounts/dataCopy'
 import { deleteAccount } from '../services/accounts/deletion'
 import { userIdOf, userSubject } from '../services/subjects'
 import { type Commands, parseId, recordCommand, refuseExtraArguments, UsageError } from './command'
-import { serverContextOf } from './moderation'
+import { serverContextOf } from './serverContext'
 
 /** Commands for requests of users: a new phone number, a copy of their data, the deletion of their account. */
 export const accounts: Commands = {

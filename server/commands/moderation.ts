@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Context } from '../context'
 import {
   commentsBelow,
@@ -18,17 +17,7 @@ import {
   listCommand,
   sublistCommand,
 } from './command'
-
-/** The context that the server's own services need. WebSocket messages go through the running server. */
-export function serverContextOf(context: CommandContext): Context {
-  const serverContext: Partial<Context> = {
-    ...context,
-    filesDir: join(context.dataDir, 'files'),
-    /** The app then requests its counts, and learns that its session has ended. */
-    disconnectSignedOut: (userId) => context.pushFrame(userId, { type: 'unread' }),
-  }
-  return serverContext as Context // these commands don't need the missing fields
-}
+import { serverContextOf } from './serverContext'
 
 /** A command with a reason, which is shown to the affected user. */
 const moderationCommand = (
