@@ -74,11 +74,11 @@ try {
   } else throw error
 }
 
-async function confirm(subject: string): Promise<void> {
+async function confirm(change: string): Promise<void> {
   if (context.db.isBackup)
     fail(409, `"${dataDir}" is a backup that no server has started on: it can only be read.`)
   if (isConfirmed) return
-  print(`${name} ${subject}`)
+  print(`${name} ${change}`)
   if (!process.stdin.isTTY) fail(400, `Nothing was done: without a terminal, this needs ${YES}.`)
   const terminal = createInterface({ input: process.stdin, output: process.stdout })
   const answer = await new Promise<string>((resolve) => {

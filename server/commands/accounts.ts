@@ -2,7 +2,7 @@ import { isPhone } from '#shared/contacts'
 import { assignPhone, unusedAccountWith } from '../services/accounts/credentials'
 import { copyUserData } from '../services/accounts/dataCopy'
 import { deleteAccount } from '../services/accounts/deletion'
-import { userIdOf, userSubject } from '../services/subjects'
+import { describeUser, userIdOf } from '../services/recordDescriptions'
 import { type Commands, parseId, recordCommand, refuseExtraArguments, UsageError } from './command'
 import { serverContextOf } from './serverContext'
 
@@ -18,7 +18,7 @@ export const accounts: Commands = {
       const phone = number === 'none' ? null : number
       const unused = unusedAccountWith(context, userId, phone)
       const end = unused ? `, whose unused account ${unused} is deleted` : ''
-      const change = `of ${userSubject(context, userId)}: becomes ${number}${end}`
+      const change = `of ${describeUser(context, userId)}: becomes ${number}${end}`
       await context.confirm(change)
       await assignPhone(serverContextOf(context), userId, phone)
       return change
@@ -31,14 +31,14 @@ export const accounts: Commands = {
       const userId = userIdOf(context, parseId(id))
       if (!folder) throw new UsageError('A folder is missing.')
       refuseExtraArguments(extraArgs)
-      const subject = userSubject(context, userId)
+      const user = describeUser(context, userId)
       copyUserData(serverContextOf(context), userId, folder)
-      return `of ${subject}: open ${folder}/index.html`
+      return `of ${user}: open ${folder}/index.html`
     },
   },
 
   'delete account': recordCommand({
-    subject: userSubject,
+    describe: describeUser,
     work: (context, id) => deleteAccount(serverContextOf(context), id, false),
     findId: userIdOf,
   }),

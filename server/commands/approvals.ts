@@ -2,7 +2,7 @@ import { applicationsOf, waitingApplications } from '../services/accounts/applic
 import { reviewApplication, revokeVerification } from '../services/accounts/verificationReview'
 import { approveListed, listForReview, requireListed } from '../services/products/operatorReview'
 import { reviewProduct } from '../services/products/publishing'
-import { applicationSubject, contentSubject } from '../services/subjects'
+import { describeApplication, describeContent } from '../services/recordDescriptions'
 import { recordCommand, type Commands, listCommand, sublistCommand } from './command'
 
 const DEFAULT_REFUSAL = '请核对信息后重新提交认证'
@@ -10,28 +10,28 @@ const DEFAULT_REFUSAL = '请核对信息后重新提交认证'
 export const approvals: Commands = {
   products: listCommand((context) => listForReview(context, context.appUrl)),
   approve: recordCommand({
-    subject(context, id) {
+    describe(context, id) {
       requireListed(context, id)
-      return contentSubject(context, id)
+      return describeContent(context, id)
     },
     work: approveListed,
   }),
-  reject: recordCommand({ subject: contentSubject, work: reviewProduct, reason: '请修改后重新提交审核' }),
+  reject: recordCommand({ describe: describeContent, work: reviewProduct, reason: '请修改后重新提交审核' }),
 
   /** Includes URLs of the documents, which expire after a day. */
   verification: listCommand((context) => waitingApplications(context, context.appUrl)),
   'approve verification': recordCommand({
-    subject: applicationSubject,
+    describe: describeApplication,
     work: (context, id) => reviewApplication(context, id),
   }),
   'reject verification': recordCommand({
-    subject: applicationSubject,
+    describe: describeApplication,
     work: reviewApplication,
     reason: DEFAULT_REFUSAL,
   }),
   'verification of': sublistCommand(applicationsOf),
   'revoke verification': recordCommand({
-    subject: applicationSubject,
+    describe: describeApplication,
     work: revokeVerification,
     reason: DEFAULT_REFUSAL,
   }),

@@ -101,15 +101,15 @@ test('a command says what it is about, and changes nothing unless the operator c
   const order = { no: orderNumber(), kind: 'product', buyer_id, seller_id: seller.id, content_id, qty: 2 }
   context.db.insert('orders', { ...order, total: 960_000, status: 'open', created_at: 0 })
 
-  const refuse = (subject: string) => {
-    throw new Error(subject)
+  const refuse = (change: string) => {
+    throw new Error(change)
   }
-  const remove = (confirm: (subject: string) => void) =>
+  const remove = (confirm: (change: string) => void) =>
     commands.remove.run({ ...commandContext(context), confirm }, [String(content_id), '诈骗'])
-  const subject = 'tour 1 "法兰克福\\n团" by "林小舟" (1), 2 booked for 9600 yuan, because: 诈骗'
-  await expect(remove(refuse)).rejects.toThrow(subject)
+  const change = 'tour 1 "法兰克福\\n团" by "林小舟" (1), 2 booked for 9600 yuan, because: 诈骗'
+  await expect(remove(refuse)).rejects.toThrow(change)
   expect((await seller.get('/open/message/system')).data).toEqual([])
-  expect(await remove(() => {})).toBe(subject)
+  expect(await remove(() => {})).toBe(change)
   expect((await seller.get('/open/message/system')).data).toHaveLength(1)
 })
 

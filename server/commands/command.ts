@@ -8,10 +8,10 @@ export interface CommandContext extends TransitionContext, Pick<Context, 'sendTe
   dataDir: string
   appUrl: string
   /**
-   * Asks the operator whether the command should go on, and otherwise throws. `subject` continues the command's name:
+   * Asks the operator whether the command should go on, and otherwise throws. `change` continues the command's name:
    * 'tour 12 "法兰克福" by 林小舟 (7)'.
    */
-  confirm: (subject: string) => void | Promise<void>
+  confirm: (change: string) => void | Promise<void>
 }
 
 /** An admin command. `run` gets the arguments after its name, and returns rows to print, or what it has changed. */
@@ -47,7 +47,7 @@ export const sublistCommand = (rows: (context: CommandContext, id: number) => ob
 
 interface RecordCommand {
   /** Describes the record, so that the operator notices a wrong number. Throws if there is none. */
-  subject: (context: CommandContext, id: number) => string
+  describe: (context: CommandContext, id: number) => string
   work: (context: CommandContext, id: number, reason: string) => void | Promise<void>
   /** The reason that the affected user reads if the operator gives none. Without it, the command has no reason. */
   reason?: string
@@ -56,13 +56,13 @@ interface RecordCommand {
 }
 
 /** A command that changes one record, after the operator has confirmed what it is about. */
-export const recordCommand = ({ subject, work, reason, findId }: RecordCommand): Command => ({
+export const recordCommand = ({ describe, work, reason, findId }: RecordCommand): Command => ({
   usage: reason ? '12 "why"' : '12',
   async run(context, [number, ...args]) {
     const id = findId ? findId(context, parseId(number)) : parseId(number)
     if (!reason || args.every(isNumber)) refuseExtraArguments(args) // a number isn't a reason, but a second record
     const text = args.join(' ') || reason
-    const change = subject(context, id) + (text ? `, because: ${text}` : '')
+    const change = describe(context, id) + (text ? `, because: ${text}` : '')
     await context.confirm(change)
     await work(context, id, text ?? '')
     return change

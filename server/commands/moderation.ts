@@ -8,7 +8,13 @@ import {
   takeDownContent,
 } from '../services/moderation'
 import { dismissReport, openReports } from '../services/reports'
-import { commentSubject, contentSubject, reportSubject, userIdOf, userSubject } from '../services/subjects'
+import {
+  describeComment,
+  describeContent,
+  describeReport,
+  describeUser,
+  userIdOf,
+} from '../services/recordDescriptions'
 import {
   recordCommand,
   type Command,
@@ -21,12 +27,12 @@ import { serverContextOf } from './serverContext'
 
 /** A command with a reason, which is shown to the affected user. */
 const moderationCommand = (
-  subject: (context: CommandContext, id: number) => string,
+  describe: (context: CommandContext, id: number) => string,
   work: (context: Context, id: number, reason: string) => void | Promise<void>,
   findId?: typeof userIdOf,
 ): Command =>
   recordCommand({
-    subject,
+    describe,
     work: (context, id, reason) => work(serverContextOf(context), id, reason),
     reason: DEFAULT_REASON,
     findId,
@@ -34,13 +40,13 @@ const moderationCommand = (
 
 export const moderation: Commands = {
   reports: listCommand((context) => openReports(context, context.appUrl)),
-  dismiss: recordCommand({ subject: reportSubject, work: dismissReport }),
+  dismiss: recordCommand({ describe: describeReport, work: dismissReport }),
   comments: sublistCommand(commentsBelow),
-  remove: moderationCommand(contentSubject, takeDownContent),
-  'remove comment': moderationCommand(commentSubject, takeDownComment),
-  suspend: moderationCommand(userSubject, suspendUser, userIdOf),
+  remove: moderationCommand(describeContent, takeDownContent),
+  'remove comment': moderationCommand(describeComment, takeDownComment),
+  suspend: moderationCommand(describeUser, suspendUser, userIdOf),
   restore: recordCommand({
-    subject: userSubject,
+    describe: describeUser,
     work: (context, id) => restoreUser(serverContextOf(context), id),
     findId: userIdOf,
   }),

@@ -12,7 +12,7 @@ import { maskOldNumbers } from '../../services/orders/maskOldNumbers'
 import { openOrders } from '../../services/orders/openOrders'
 import { applyTransition, refundByOperator } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
-import { orderSubject } from '../../services/subjects'
+import { describeOrder } from '../../services/recordDescriptions'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 import { timeText } from '../../time'
 
@@ -535,7 +535,7 @@ test('a late payment is accepted on the day of departure, and can only be refund
     expect.stringContaining('¥99.9应由商家退还给您'),
     stock,
   ])
-  expect(orderSubject(context, second)).toMatch(/refunded$/)
+  expect(describeOrder(context, second)).toMatch(/refunded$/)
 })
 
 test('buyers waiting for a refund are notified when the seller deletes the account', async () => {

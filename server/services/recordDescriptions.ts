@@ -46,24 +46,24 @@ function bookings({ db }: Reader, column: 'content_id' | 'seller_id', id: number
   return people ? `, ${people} booked for ${toYuan(total)} yuan` : ''
 }
 
-export function contentSubject(context: Reader, id: number): string {
+export function describeContent(context: Reader, id: number): string {
   const { kind, title, body, price, user_id } = removableContent(context, id)
   const words = quote(title || htmlToLine(body))
   const sale = `${price ? `, from ${toYuan(price)} yuan` : ''}${bookings(context, 'content_id', id)}`
   return `${KIND_NAMES[kind]} ${id} ${words} by ${nameOf(context, user_id)}${sale}`
 }
 
-export function commentSubject(context: Reader, id: number): string {
+export function describeComment(context: Reader, id: number): string {
   const comment = context.db.get<{ body: string; user_id: number; content_id: number }>(
     'SELECT body, user_id, content_id FROM comments WHERE id = ? AND deleted_at IS NULL',
     id,
   )
   if (!comment) return fail(404, `there is no comment ${id}`)
   const { body, user_id, content_id } = comment
-  return `${id} ${quote(body)} by ${nameOf(context, user_id)}, below ${contentSubject(context, content_id)}`
+  return `${id} ${quote(body)} by ${nameOf(context, user_id)}, below ${describeContent(context, content_id)}`
 }
 
-export function userSubject(context: Reader, id: number): string {
+export function describeUser(context: Reader, id: number): string {
   const user = context.db.get<{ phone: string | null; suspended: string | null; published: number }>(
     `SELECT phone, suspended, (SELECT count(*) FROM content WHERE user_id = users.id AND public) AS published
      FROM users WHERE id = ? AND deleted_at IS NULL`,
@@ -89,7 +89,7 @@ const CALLED_OFF_NAMES: Record<CallOffReason, string> = {
 }
 
 /** An order or ticket, with the number that buyer and merchant know. */
-export function orderSubject(context: Reader, id: number): string {
+export function describeOrder(context: Reader, id: number): string {
   const order = context.db.get<{
     no: string
     title: string
@@ -118,12 +118,12 @@ export const orderIdOf = ({ db }: Reader, number: number): number =>
   db.value('SELECT id FROM orders WHERE no = ?', String(number)) ??
   number
 
-export function applicationSubject(context: Reader, id: number): string {
+export function describeApplication(context: Reader, id: number): string {
   const { type, status, name = '', userId } = applicationSummary(context, id)
   return `${id} (${type}, ${status}) as ${quote(name)} of ${nameOf(context, userId)}`
 }
 
-export function reportSubject(context: Reader, id: number): string {
+export function describeReport(context: Reader, id: number): string {
   const reports = openReports(context, '')
   const found = reports.find(({ report }) => report === id)
   if (!found) return fail(404, `there is no open report ${id}`)
