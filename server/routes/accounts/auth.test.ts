@@ -372,7 +372,10 @@ test('a block and a report survive the deletion of an account, and apply to a ne
   expect(JSON.stringify(context.db.all('SELECT * FROM closed_numbers'))).not.toContain(PHONE)
 
   const other = await signUp('13800000002')
+  addMark(context, ben.id, 'block', user().id)
+  await anna.post('/open/mine/report', { type: 'user', targetId: ben.id, reason: '诈骗行为' })
   const second = await signUp()
+  expect(context.db.run('DELETE FROM reports WHERE target_id = ?', ben.id)).toBe(1)
   expect([await writeTo(second, anna), await writeTo(second, ben), await writeTo(other, anna)]).toMatchObject(
     [{ code: 460 }, { code: 0 }, { code: 0 }],
   )
