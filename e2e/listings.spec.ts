@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
-import { reviewProduct } from '../server/services/products/publishing'
+import { rejectProduct } from '../server/services/products/publishing'
 import { logInAsNewUser, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
@@ -35,7 +35,7 @@ test('a merchant submits a tour for review, withdraws it, and takes it offline a
 
   await page.goto(`/#/pages/post/post_group?id=${id}`)
   await expect(page.getByRole('button', { name: '撤回审核' })).toBeVisible()
-  reviewProduct(context, id, '请补充行程')
+  rejectProduct(context, id, '请补充行程')
   await expect(page.getByText('审核未通过：请补充行程')).toBeVisible()
   await page.goBack()
   await swipeAndConfirm(page, row, '重新提交', '提交审核')

@@ -1,7 +1,7 @@
 import { applicationsOf, waitingApplications } from '../services/accounts/applicants'
 import { reviewApplication, revokeVerification } from '../services/accounts/verificationReview'
 import { approveListed, listForReview, requireListed } from '../services/products/operatorReview'
-import { reviewProduct } from '../services/products/publishing'
+import { rejectProduct } from '../services/products/publishing'
 import { describeApplication, describeContent } from '../services/recordDescriptions'
 import { recordCommand, type Commands, listCommand, sublistCommand } from './command'
 
@@ -16,7 +16,7 @@ export const approvals: Commands = {
     },
     work: approveListed,
   }),
-  reject: recordCommand({ describe: describeContent, work: reviewProduct, reason: '请修改后重新提交审核' }),
+  reject: recordCommand({ describe: describeContent, work: rejectProduct, reason: '请修改后重新提交审核' }),
 
   /** Includes URLs of the documents, which expire after a day. */
   verification: listCommand((context) => waitingApplications(context, context.appUrl)),

@@ -7,7 +7,7 @@ import { startServer, type TestServer } from '../testing'
 import { CHOICE } from './choices'
 import { KIND, type Kind } from './content/kinds'
 import { applyTransition } from './orders/transitions'
-import { reviewProduct } from './products/publishing'
+import { approveProduct } from './products/publishing'
 
 const FRANKFURT = { locationLat: 50.11, locationLng: 8.65 }
 const registrants = JSON.stringify([{ name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }])
@@ -181,7 +181,7 @@ test('a tour departs in the time zone of its departure city, also for existing o
     if (id) await seller.post('/open/group/offline', { id })
     const specs = JSON.stringify([{ departure, roomType: '双床房', price: 99, quantity: 9 }])
     const { data } = await seller.post('/open/group/save', { ...form, id, specs })
-    reviewProduct(context, data.id)
+    approveProduct(context, data.id)
     return data.id
   }
   const productid = await save('拉斯维加斯机场')

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../time'
-import { reviewProduct } from '../../services/products/publishing'
+import { approveProduct } from '../../services/products/publishing'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
 
@@ -164,7 +164,7 @@ test.each([
   const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '布展夜话' })).data
   if (what !== 'activity') {
     expect([await mentionNotices(), await topics()]).toEqual([[], []])
-    reviewProduct(context, id)
+    approveProduct(context, id)
   }
 
   expect(await mentionNotices()).toMatchObject([{ type: 7, link: `${page}?id=${id}` }])

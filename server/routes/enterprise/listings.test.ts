@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark } from '../../db/seed/insert'
 import { KIND, type Kind } from '../../services/content/kinds'
-import { reviewProduct } from '../../services/products/publishing'
+import { approveProduct } from '../../services/products/publishing'
 import { startServer } from '../../testing'
 
 async function startWithShop() {
@@ -75,7 +75,7 @@ test('a product allows only the actions of its state', async () => {
     ['withdraw', 0, 4],
   ] as const
   for (const [step, code, statusId] of steps) {
-    if (step === 'approve') reviewProduct(context, id)
+    if (step === 'approve') approveProduct(context, id)
     else expect([step, (await runAction(step, id)).code]).toEqual([step, code])
     if (statusId !== undefined)
       expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(statusId)

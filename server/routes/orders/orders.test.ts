@@ -11,7 +11,7 @@ import { restoreUser, suspendUser, takeDownContent } from '../../services/modera
 import { maskOldNumbers } from '../../services/orders/maskOldNumbers'
 import { openOrders } from '../../services/orders/openOrders'
 import { applyTransition, refundByOperator } from '../../services/orders/transitions'
-import { reviewProduct } from '../../services/products/publishing'
+import { approveProduct } from '../../services/products/publishing'
 import { describeOrder } from '../../services/recordDescriptions'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 import { timeText } from '../../time'
@@ -181,7 +181,7 @@ test('an order keeps its travel dates when the tour changes, and new dates start
     groupchuxingtime: '2026-09-03至2026-09-09',
     specs: JSON.stringify([{ departure: '上海', roomType: '双床房', price: 9990, quantity: 6 }]),
   })
-  reviewProduct(context, id)
+  approveProduct(context, id)
   const seats = async () => (await server.guest.get(`/open/durad/pro/detail/${id}`)).data.groupRegistered
   expect(await seats()).toBe(0)
   expect((await order(other, 3)).code).toBe(0)
@@ -212,7 +212,7 @@ test('buyers are told when a tour gets other dates, and when it gets theirs back
   const publish = async (groupchuxingtime: string) => {
     await seller.post('/open/qiyehao/products/offline', { productId: id })
     await seller.post('/open/group/save', { id, statusid: 1, name: '柏林七日', groupchuxingtime, specs })
-    reviewProduct(context, id)
+    approveProduct(context, id)
   }
   const [first, other] = ['2026-04-09至2026-04-16', '2026-05-09至2026-05-16']
   await publish(first)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { DAY_MS } from '#shared/durations'
 import { addFile } from '../../db/seed/insert'
-import { reviewProduct, waitingProducts } from '../../services/products/publishing'
+import { approveProduct, rejectProduct, waitingProducts } from '../../services/products/publishing'
 import { startServer } from '../../testing'
 
 const tour = {
@@ -33,7 +33,7 @@ test('a tour is drafted, reviewed, listed, taken offline and submitted again', a
 
   expect((await save({ id, statusid: 1 })).data).toEqual({ id, statusid: 1 })
   expect((await save({ id })).code).toBe(409)
-  reviewProduct(context, id, '请补充行程')
+  rejectProduct(context, id, '请补充行程')
   expect(await latestNotice()).toMatchObject({
     content: '《柏林七日》未通过审核：请补充行程',
     link: `/pages/post/post_group?id=${id}`,
@@ -55,7 +55,7 @@ test('a tour is drafted, reviewed, listed, taken offline and submitted again', a
       choices: [{ name: '上海', item: '双床房', yuan: 9990, stock: 10 }],
     },
   ])
-  reviewProduct(context, id)
+  approveProduct(context, id)
   expect(waitingProducts(context, '')).toEqual([])
   expect((await latestNotice()).content).toBe('《柏林七日》已通过审核，现已上架')
   expect(await listed()).toMatchObject([{ id, fee: 9990 }])
@@ -77,15 +77,15 @@ test('a tour whose dates are past is neither submitted nor approved', async () =
   expect((await save('2026-03-01至2026-03-07')).msg).toBe('出行日期已过，请重新选择')
   const { id } = (await save('2026-03-20至2026-03-22')).data
   clock.now += 20 * DAY_MS
-  expect(() => reviewProduct(context, id)).toThrow('出行日期已过')
-  reviewProduct(context, id, '日期已过')
+  expect(() => approveProduct(context, id)).toThrow('出行日期已过')
+  rejectProduct(context, id, '日期已过')
 })
 
 test('places that buyers return while the form is open are added to the stock of the form', async () => {
   const { context, clock, user } = await startServer()
   const [me, buyer] = [user(), user()]
   const { id } = (await me.post('/open/group/save', { ...tour, statusid: 1 })).data
-  reviewProduct(context, id)
+  approveProduct(context, id)
   const skuid = context.db.value('SELECT id FROM skus')
   const traveler = { name: '林', cardtype: '护照', cardno: 'E1', phone: '13800000001' }
   const form = { productid: id, skuid, rennum: 2, chuxingrenList: [traveler, traveler] }
@@ -121,7 +121,7 @@ test('submitting a tour again after a lost reply stores the latest text and requ
   expect((await save({ name: '柏林八日' })).data).toEqual({ id: draft.id, statusid: 1 })
   expect(stored()).toEqual([{ title: '柏林八日', status: 1 }])
 
-  reviewProduct(context, draft.id)
+  approveProduct(context, draft.id)
   expect((await save({ name: '柏林八日' })).code).toBe(0)
   expect((await save({ name: '柏林九日' })).msg).toBe('商品已上架，请先下架后再修改')
   expect(stored()).toEqual([{ title: '柏林八日', status: 2 }])
@@ -132,7 +132,7 @@ test('submitting a new tour again after its approval returns the approved one', 
   const me = user()
   const save = (imgs: string) => me.post('/open/group/save', { ...tour, imgs, statusid: 1, clientId: 'a' })
   const { id } = (await save('')).data
-  reviewProduct(context, id)
+  approveProduct(context, id)
   expect((await save('uploaded anew')).data).toEqual({ id, statusid: 2 })
 })
 
@@ -154,8 +154,8 @@ test.each([
   const submit = () => me.post('/open/qiyehao/products/submit', { productId: id })
   expect(await submit()).toMatchObject(refusal)
   context.db.run('UPDATE content SET status = 1') // as accepted by an earlier version
-  expect(() => reviewProduct(context, id)).toThrow(refusal.msg)
-  reviewProduct(context, id, '请补充价格')
+  expect(() => approveProduct(context, id)).toThrow(refusal.msg)
+  rejectProduct(context, id, '请补充价格')
   expect(context.db.value('SELECT status FROM content')).toBe(3)
 })
 
@@ -163,11 +163,11 @@ test('a sold-out product can be edited and put on sale again', async () => {
   const { context, user } = await startServer()
   const me = user()
   const { id } = (await me.post('/open/group/save', { ...tour, statusid: 1 })).data
-  reviewProduct(context, id)
+  approveProduct(context, id)
   context.db.run('UPDATE skus SET stock = 0')
   await me.post('/open/group/offline', { id })
   expect((await me.post('/open/qiyehao/products/submit', { productId: id })).data).toEqual({ statusId: 5 })
-  reviewProduct(context, id)
+  approveProduct(context, id)
 
   await me.post('/open/group/offline', { id })
   const { specs, wasOnSale } = (await me.get('/open/group/detail', { id })).data

@@ -13,7 +13,7 @@ import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { restoreUser, suspendUser } from '../moderation'
 import { createOrder } from '../products/orders'
-import { deleteProduct, reviewProduct, saveProduct, takeProductOffline } from '../products/publishing'
+import { approveProduct, deleteProduct, saveProduct, takeProductOffline } from '../products/publishing'
 import { askRefund, cancelOrder } from './bought'
 import { processDueOrders } from './dueOrders'
 import { knownEvent } from './knownEvents'
@@ -82,7 +82,7 @@ function openMarket(server: TestServer) {
       specs: [{ name: '上海', item: '双床房', yuan: PRICE, stock: PLACES + 1 }],
       facts: facts as never,
     })
-    reviewProduct(context, saved.id)
+    approveProduct(context, saved.id)
     return saved.id
   }
   const party = saveParty(0, context.now() + 4 * DAY_MS, ACTIVITY_STATE.public)

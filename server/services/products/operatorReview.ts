@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { config } from '../config'
 import { PRODUCTS } from '../content/kinds'
-import { reviewProduct, waitingProducts } from './publishing'
+import { approveProduct, waitingProducts } from './publishing'
 
 /** Key in the table `config`: the version of each product that the operator was last shown. */
 const LISTED = 'listed products'
@@ -33,6 +33,6 @@ export function requireListed(context: Pick<Context, 'db'>, id: number): void {
 export function approveListed(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   context.db.transaction(() => {
     requireListed(context, id)
-    reviewProduct(context, id)
+    approveProduct(context, id)
   })
 }

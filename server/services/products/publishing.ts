@@ -83,7 +83,7 @@ export function saveProduct(
       if (before) updateBookings(context, before)
       saveSpecs(context, id, specs, form)
       if (form.isSubmitted) refuseUnsellable(context, id)
-      if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
+      if (form.isSubmitted && settings.autoReview) approveProduct(context, id)
       return id
     },
   })
@@ -290,7 +290,7 @@ export function submitProduct(context: Context, me: number, id: number): StatusC
     const moved = changeStatus(context, me, id, nextStatuses, '商品已上架或正在审核中')
     if (!settings.autoReview) return moved
 
-    reviewProduct(context, id)
+    approveProduct(context, id)
     return { statusId: STATE.public }
   })
 }
@@ -336,12 +336,16 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>, baseUrl: string) =>
       ...(JSON.parse(data) as Record<string, unknown>),
     }))
 
-/** Puts a reviewed product on sale, or returns it to its publisher with the reason. */
-export function reviewProduct(
-  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
-  id: number,
-  refusal?: string,
-): void {
+type Reviewer = Pick<Context, 'db' | 'now' | 'pushFrame'>
+
+/** Puts a product in review on sale. */
+export const approveProduct = (context: Reviewer, id: number): void => endReview(context, id)
+
+/** Returns a product in review to its publisher. */
+export const rejectProduct = (context: Reviewer, id: number, reason: string): void =>
+  endReview(context, id, reason)
+
+function endReview(context: Reviewer, id: number, refusal?: string): void {
   const { db, now } = context
   if (!refusal) refuseUnsellable(context, id)
   db.transaction(() => {
