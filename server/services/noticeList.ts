@@ -102,7 +102,7 @@ export function markNoticesRead(
 ) {
   const { db, now, pushFrame } = context
   const read = db.run(
-    `UPDATE notices SET read_at = :now WHERE user_id = :userId AND read_at IS NULL
+    `UPDATE notices SET read_at = :now WHERE user_id = :userId AND read_at IS NULL AND NOT ${RESTING_NOTICE}
        AND type IN (SELECT value FROM json_each(:types)) AND (:ids IS NULL OR id IN (SELECT value FROM json_each(:ids)))`,
     {
       now: now(),

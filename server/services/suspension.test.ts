@@ -128,6 +128,8 @@ test('what suspended users have sent leaves the lists and badges of others until
     badges: { system: 1, follow: 1, activity: 8, total: 10 },
   })
 
+  await reader.post('/open/message/readAll')
   for (const { id } of [answered, ...spammers]) restoreUser(context, id)
-  expect(await seen()).toEqual(all)
+  const badges = { system: 7, follow: 7, activity: 0, total: 14 }
+  expect(await seen()).toMatchObject({ ...all, badges })
 })
