@@ -103,6 +103,6 @@ export function addTicket({ db, now }: Context, activityId: number, buyer: numbe
     status,
     changed_at: status === 'open' ? null : start_at,
     people: [{ name: nickname, phone: phone ?? '' }],
-    created_at: now() - 36 * HOUR_MS,
+    created_at: Math.min(now(), start_at!) - (24 + ((buyer * 7) % 24)) * HOUR_MS,
   })
 }

@@ -1,4 +1,4 @@
-import { DAY_MS, MINUTE_MS } from '#shared/durations'
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { type Author, AUTHOR_IDS } from '../authors'
 
@@ -14,13 +14,19 @@ const EXCHANGED_TODAY: readonly (readonly [from: Author, to: Author])[] = [
 
 /** Adds requests for business cards. `status`: 0 open, 1 exchanged, 2 declined. */
 export function addCardRequests({ db, now }: Context): void {
-  const add = (from_id: number, to_id: number, status: number, daysAgo: number): number =>
+  const add = (
+    from_id: number,
+    to_id: number,
+    status: number,
+    daysAgo: number,
+    answeredDaysAgo = 1,
+  ): number =>
     db.insert('cards', {
       from_id,
       to_id,
       status,
       created_at: now() - daysAgo * DAY_MS,
-      handled_at: status ? now() - DAY_MS : null,
+      handled_at: status ? now() - answeredDaysAgo * DAY_MS : null,
     })
   for (const [i, sender] of [AUTHOR_IDS.beauty, AUTHOR_IDS.energy, AUTHOR_IDS.robots].entries())
     add(sender, ME, 0, i + 1)
@@ -28,10 +34,5 @@ export function addCardRequests({ db, now }: Context): void {
   add(ME, AUTHOR_IDS.reporter, 2, 6)
   add(ME, AUTHOR_IDS.fabrics, 0, 9)
   add(AUTHOR_IDS.tea, ME, 1, 12)
-  for (const [i, [from, to]] of EXCHANGED_TODAY.entries())
-    db.run(
-      'UPDATE cards SET handled_at = ? WHERE id = ?',
-      now() - i * 25 * MINUTE_MS,
-      add(AUTHOR_IDS[from], AUTHOR_IDS[to], 1, 1),
-    )
+  for (const [i, [from, to]] of EXCHANGED_TODAY.entries()) add(AUTHOR_IDS[from], AUTHOR_IDS[to], 1, 1, i / 60)
 }

@@ -1,4 +1,3 @@
-import { HOUR_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../../context'
 import { firstPicture, linkToContent } from '../../../services/content/content'
@@ -32,7 +31,7 @@ export function addNotices(context: Context): void {
     const newerCount = notices.slice(0, i).filter(({ type }) => type === notice.type).length
     return {
       user_id: ME,
-      read_at: newerCount < UNREAD_COUNT ? null : notice.created_at + HOUR_MS,
+      read_at: newerCount < UNREAD_COUNT ? null : notice.created_at,
       ...notice,
     }
   })
@@ -130,7 +129,8 @@ const signUpNews = ({ db }: Context): NoticeRow[] =>
     .all<Sale>(
       `SELECT o.buyer_id, o.title, o.qty, o.created_at, o.content_id, c.kind, c.imgs
        FROM orders o JOIN content c ON c.id = o.content_id
-       WHERE o.seller_id = ? AND o.kind = 'signup' AND o.status = 'open' AND c.public = 1 ORDER BY o.id DESC LIMIT 3`,
+       WHERE o.seller_id = ? AND o.kind = 'signup' AND o.status = 'open' AND c.public = 1
+       ORDER BY o.created_at DESC LIMIT 3`,
       ME,
     )
     .map(({ buyer_id, title, qty, created_at, ...activity }) => ({

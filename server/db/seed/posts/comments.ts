@@ -204,7 +204,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
   ],
   '出差第三晚，窗外的塔比我先下班': [
     {
-      by: 'machines',
+      by: 'fabrics',
       text: '在广州，走，沙面旁边那家，我带路。',
       likes: 17,
       replies: [['gadgets', '昨晚那碗河粉，值了。', 11]],

@@ -205,6 +205,7 @@ export const POSTS: readonly Post[] = [
     imgs: [draw.tabletop('swatches'), draw.still('linen'), draw.booth('fabrics')],
     likes: 68,
     expo: '南织 · 面料纱线展',
+    city: '广州市',
   },
   {
     by: 'gadgets',
@@ -253,6 +254,7 @@ export const POSTS: readonly Post[] = [
     imgs: [draw.still('robotPair'), draw.still('espresso'), draw.booth('robots')],
     likes: 89,
     expo: '湾区机器人与自动化展',
+    city: '深圳市',
   },
   {
     by: 'venue',

@@ -1,6 +1,7 @@
 import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { addComment } from '../insert'
+import { ACCOUNT_IDS } from '../people'
 import { sampleUsers, contentIdByTitle } from '../publish'
 import { REVIEWS } from './reviews'
 
@@ -8,7 +9,8 @@ export function addReviews(context: Context): void {
   for (const [title, opinions] of Object.entries(REVIEWS)) {
     const contentId = contentIdByTitle(context, title)
     const pictures = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')
-    const guests = sampleUsers(`${title}?`, opinions.length)
+    // Visitors only: the authors have their own relations to fairs and merchants.
+    const guests = sampleUsers(`${title}?`, 100).filter((id) => id > ACCOUNT_IDS.lastAuthor)
     opinions.forEach(([score, body], i) =>
       addComment(context, {
         kind: 'review',
