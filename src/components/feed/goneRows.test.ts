@@ -4,6 +4,8 @@ import { defineComponent } from 'vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
 import { clearNolikeIds, dropFromLists, markNolike } from '@/utils/marks/nolike'
+import { offlineCache } from '@/utils/offline/offlineCache'
+import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { blockedAuthorMixin } from './blockedAuthorMixin'
 import { nolikeListMixin } from './nolikeListMixin'
 
@@ -35,9 +37,10 @@ test.each([
   const posts = [1, 2, 3, 4, 5, 6].map((id) => ({ id, addcode: id % 2 ? 7 : 8 }))
   const server = { posts }
   const List = defineComponent({
-    mixins: [pagedListMixin, blockedAuthorMixin, nolikeListMixin],
+    mixins: [pagedListMixin, offlineListMixin, blockedAuthorMixin, nolikeListMixin],
     data: () => ({ postList: [] as typeof posts }),
     methods: {
+      offlineCacheKey: () => 'feed',
       loadListPage: async (page: number): Promise<ListPage> => ({
         rows: server.posts.slice(page * 2, page * 2 + 2),
         hasMore: true,
@@ -45,7 +48,7 @@ test.each([
     },
     template: '<ul />',
   })
-  const { vm } = mount(List)
+  const { vm } = mount(List, { global: { mocks: { $page: {} } } })
   const ids = () => vm.postList.map(({ id }) => id)
   await vm.loadData()
   await vm.loadData()
@@ -53,5 +56,6 @@ test.each([
   server.posts = posts.filter((post) => !isGone(post))
   notify()
   expect(ids()).toEqual(left)
+  expect(offlineCache.read('feed')!.payload.list).toEqual(vm.postList)
   await vi.waitFor(() => expect(ids()).toEqual([...left, next]))
 })

@@ -34,6 +34,8 @@ export interface LoadedList {
   onListPage?(reply: ListPage): void
   syncListInteractionState?(rows: any[]): Promise<void>
   saveOfflineCache?(isRefresh: boolean): void
+  /** Called after a removal, so that the cached first screen doesn't bring the rows back. */
+  updateOfflineCache?(): void
   /** Shows the cached first screen if the page is still opening. Returns whether there is one. */
   showOfflineCache?(): boolean
   /** Resolves to true if the offline display takes over. */
@@ -153,6 +155,7 @@ export class ListLoader {
     const isPulled = isRefreshing && this.pullRequest === this.latestRequest
     this.dropRequest()
     this.setRemainingRows(this.rows().filter((row) => !ids.includes(list.listRowId(row))))
+    list.updateOfflineCache?.()
     if (isRefreshing || list.hasMore) void this.load(isRefreshing)
     else if (this.isRevalidationDue) void this.revalidate()
     if (isPulled) this.pullRequest = this.latestRequest

@@ -14,6 +14,7 @@ export type PagedListHost = Pick<
   | 'onListPage'
   | 'syncListInteractionState'
   | 'saveOfflineCache'
+  | 'updateOfflineCache'
   | 'showOfflineCache'
   | 'handleLoadError'
 >
