@@ -141,13 +141,13 @@ test('changes to an activity that another device has published are restored once
   await save(form, 'saveDraft')
   type(form, '乙')
   closeApp(form)
-  const changed = (await open(form.draftId)) as Form & { stage: string; takeOffline(): void }
+  const changed = (await open(form.draftId)) as Form & { stage: string; takeOffline(): Promise<void> }
   publish(form.draftId)
   await Promise.all([save(changed, 'saveDraft'), answerDialog('用这里的')])
   expect([read(changed), changed.stage]).toEqual(['甲', 'public'])
   expect(read(await open())).toBe('') // a new form could not send these changes
 
-  changed.takeOffline()
+  await changed.takeOffline()
   changed.onConfirmClick!()
   await expect.poll(() => [read(changed), changed.stage]).toEqual(['乙', 'offline'])
   await save(changed, 'publish')

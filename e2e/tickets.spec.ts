@@ -77,7 +77,7 @@ test('the saved picture of a ticket admits its guest, but only once', async ({ b
   await showToCameras(picture)
   await host.reload()
   await expectToast(host, '已于')
-  expect(server.context.db.column('SELECT status FROM orders')).toEqual(['used'])
+  expect(server.context.db.value('SELECT used_at FROM orders')).not.toBeNull()
 
   const [number] = server.context.db.column<string>('SELECT no FROM orders')
   await guest.goto(`/#/pages/mine/piaojiainfo?id=${number.slice(0, 14)}${(Number(number[14]) + 1) % 10}`)

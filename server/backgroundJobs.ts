@@ -3,6 +3,7 @@ import type { Context } from './context'
 import { renewSearchIndexes } from './db/searchIndexes'
 import { deleteExpiredAnswers } from './http/idempotency'
 import { deleteOldNumbers } from './services/accounts/closedNumbers'
+import { forgetClosedSellers } from './services/accounts/closedSellers'
 import { finishDeletions } from './services/accounts/deletion'
 import { removeOldDocuments } from './services/accounts/documentPhotos'
 import { deleteExpiredLogins, deleteFutureCodes } from './services/accounts/expiredLogins'
@@ -13,7 +14,7 @@ import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
 import { sendQueuedFrames } from './services/outbox'
 import { removeAllLeftovers } from './services/leftovers'
-import { maskOldNumbers } from './services/orders/maskOldNumbers'
+import { maskDocumentNumbers } from './services/orders/maskDocumentNumbers'
 import { redactBuyers } from './services/orders/redactBuyers'
 import { processDueOrders } from './services/orders/dueOrders'
 
@@ -39,6 +40,7 @@ export const backgroundJobs: [everyMs: number, job: (context: Context) => unknow
   [HOUR_MS, deleteExpiredAnswers],
   [HOUR_MS, deleteExpiredLogins],
   [HOUR_MS, deleteOldNumbers],
+  [HOUR_MS, forgetClosedSellers],
   [HOUR_MS, resumeDeletions],
   [HOUR_MS, analyze],
   [DAY_MS, cleanUp],
@@ -73,7 +75,7 @@ function resumeDeletions(context: Context): Promise<void> {
 /** Deletes old events, document numbers, forgotten uploads, and resized pictures beyond their limit. */
 function cleanUp(context: Context): Promise<void> {
   return deleteOldEvents(context)
-    .then(() => maskOldNumbers(context))
+    .then(() => maskDocumentNumbers(context))
     .then(() => removeForgottenFiles(context))
     .then(() => limitCache(context))
     .catch(logUnlessClosed(context, 'Old data could not be deleted:'))

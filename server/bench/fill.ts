@@ -187,7 +187,7 @@ export function fill(context: Context): void {
   )
   repeat(ROW_COUNTS.orders, (i) => {
     const kind = pick(['product', 'booth', 'ticket', 'signup'])
-    const paid = ['open', 'used', 'done', 'cancelled', 'refunding', 'refunded']
+    const paid = ['open', 'done', 'cancelled', 'refunding', 'refunded']
     const status = pick(kind === 'product' ? ['unpaid', ...paid] : paid)
     db.insert('orders', {
       no: String(i),

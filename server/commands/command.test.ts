@@ -65,13 +65,13 @@ test('an order for a tour can be finished after its last day, one for a visa at 
   expect(context.db.column('SELECT DISTINCT status FROM orders')).toEqual(['done'])
 })
 
-const STATUSES: OrderStatus[] = ['unpaid', 'open', 'used', 'done', 'cancelled', 'refunding', 'refunded']
+const STATUSES: OrderStatus[] = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
 test.each<{ kind: OrderRow['kind']; pay: OrderStatus[]; refund: OrderStatus[] }>([
   { kind: 'product', pay: ['unpaid'], refund: ['open', 'done', 'refunding'] },
   { kind: 'booth', pay: [], refund: [] },
-  { kind: 'ticket', pay: [], refund: ['open', 'used'] },
-  { kind: 'signup', pay: [], refund: ['open', 'used'] },
+  { kind: 'ticket', pay: [], refund: ['open', 'cancelled'] },
+  { kind: 'signup', pay: [], refund: ['open', 'cancelled'] },
 ])('the operator can mark a $kind as paid if it is $pay, and refund it if it is $refund', async (row) => {
   const { context, user } = await startServer()
   const [seller_id, buyer_id] = [user().id, user().id]

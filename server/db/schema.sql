@@ -83,7 +83,8 @@ CREATE TABLE closed_sellers(
   user_id INTEGER PRIMARY KEY REFERENCES users,
   phone TEXT,
   company TEXT,
-  credit_code TEXT
+  credit_code TEXT,
+  until INT NOT NULL DEFAULT 0
 );
 
 CREATE TABLE codes(                    -- SMS and e-mail codes, wrong guesses, failed logins, QR logins
@@ -218,7 +219,6 @@ CREATE INDEX content_n ON content(public, published_at, kind, user_id);
 CREATE INDEX content_places ON content(lat, lng, place, address, city, power)
   WHERE public = 1 AND kind IN(2, 50) AND place <> '';
 CREATE INDEX content_t ON content(kind, start_at);
-CREATE INDEX content_told ON content(told ->> 'start_at') WHERE told IS NOT NULL;
 CREATE INDEX content_u ON content(user_id, kind, status);
 CREATE INDEX products_newest ON content(public, kind, published_at, id, start_at) WHERE kind IN(11, 12);
 CREATE INDEX products_sold ON content(public, sold DESC, id, kind, start_at) WHERE kind IN(11, 12);
@@ -577,8 +577,9 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   revived_at INT,
   refund_until INT,
   masked INT NOT NULL DEFAULT 0,
-  suspended INT NOT NULL DEFAULT 0,
   freed_at INT,
+  new_dates INT NOT NULL DEFAULT 0,
+  owed INT NOT NULL DEFAULT 0,
   UNIQUE(buyer_id, kind, client_id)
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;
@@ -590,24 +591,18 @@ CREATE INDEX orders_s ON orders(seller_id, kind, created_at);
 CREATE INDEX orders_travelling ON orders(returns_at) WHERE kind = 'product' AND status = 'open';
 CREATE INDEX orders_unmasked ON orders(id) WHERE masked = 0;
 CREATE INDEX orders_unpaid ON orders(created_at) WHERE status = 'unpaid';
-CREATE INDEX orders_visas ON orders(ifnull(changed_at, created_at))
-  WHERE kind = 'product' AND status = 'open' AND returns_at IS NULL;
-CREATE TRIGGER orders_added AFTER INSERT ON orders WHEN new.status IN('open', 'used', 'done', 'refunding') BEGIN
+CREATE TRIGGER orders_added AFTER INSERT ON orders WHEN new.status IN('open', 'done', 'refunding') BEGIN
   UPDATE content SET sold = sold + new.qty WHERE id = new.content_id;
 END;
 CREATE TRIGGER orders_changed AFTER UPDATE OF status ON orders BEGIN
-  UPDATE content SET sold = sold + new.qty * (new.status IN('open', 'used', 'done', 'refunding'))
-    - old.qty * (old.status IN('open', 'used', 'done', 'refunding')) WHERE id = new.content_id;
+  UPDATE content SET sold = sold + new.qty * (new.status IN('open', 'done', 'refunding'))
+    - old.qty * (old.status IN('open', 'done', 'refunding')) WHERE id = new.content_id;
 END;
 CREATE TRIGGER orders_dated AFTER INSERT ON orders WHEN new.kind = 'product' BEGIN
   UPDATE orders SET (leaves_at, returns_at, travel) =
-    (SELECT start_at, end_at, data ->> 'groupchuxingtime' FROM content WHERE id = new.content_id)
+    (SELECT start_at, coalesce(end_at, start_at, new.created_at + 15724800000), data ->> 'groupchuxingtime'
+      FROM content WHERE id = new.content_id)
   WHERE id = new.id;
-END;
-CREATE TRIGGER orders_settled AFTER UPDATE OF status ON orders
-  WHEN new.status NOT IN('open', 'refunding') AND EXISTS(SELECT 1 FROM closed_sellers WHERE user_id = new.seller_id) BEGIN
-  DELETE FROM closed_sellers WHERE user_id = new.seller_id AND NOT EXISTS(SELECT 1 FROM orders
-    WHERE seller_id = new.seller_id AND kind = 'product' AND status IN('open', 'refunding'));
 END;
 
 CREATE TABLE outdated_words(           -- full-text indexes whose entries up to this id have the format of an older version

@@ -3,7 +3,7 @@ import { NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { endSessions } from './accounts/sessions'
-import { restoreTickets, voidTickets } from './orders/tickets'
+import { reopenTickets, restTickets } from './orders/restingTickets'
 import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
@@ -66,16 +66,18 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
     endSessions(context, userId)
     if (isNew) callOffSales(context, userId, 'suspended', true)
   })
-  while (voidTickets(context, userId, 'voidSuspended'));
+  restTickets(context, userId)
 }
 
 export function restoreUser(context: Context, userId: number): void {
-  context.db.transaction(() => {
-    const restore =
-      'UPDATE users SET suspended = NULL, suspended_at = NULL WHERE id = ? AND suspended IS NOT NULL'
-    if (!context.db.run(restore, userId)) fail(404, `no user ${userId} is suspended`)
-    resumeSales(context, userId)
-    restoreTickets(context, userId)
+  const { db } = context
+  db.transaction(() => {
+    const suspendedAt =
+      db.value('SELECT suspended_at FROM users WHERE id = ? AND suspended IS NOT NULL', userId) ??
+      fail(404, `no user ${userId} is suspended`)
+    db.run('UPDATE users SET suspended = NULL, suspended_at = NULL WHERE id = ?', userId)
+    resumeSales(context, userId, suspendedAt)
+    reopenTickets(context, userId, { suspendedAt })
   })
 }
 

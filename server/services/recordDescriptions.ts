@@ -5,9 +5,10 @@ import { toYuan } from '#shared/money'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { applicationSummary } from './accounts/applicants'
+import { closedSellerContact } from './accounts/closedSellers'
 import { KIND, type Kind } from './content/kinds'
 import { removableContent } from './moderation'
-import { callOffReason, type CallOffReason } from './orders/calledOff'
+import { callOffReason, type CallOffReason } from './orders/refundRights'
 import { openReports } from './reports'
 
 type Reader = Pick<Context, 'db'>
@@ -40,7 +41,7 @@ const nameOf = ({ db }: Reader, userId: number): string => {
 function bookings({ db }: Reader, column: 'content_id' | 'seller_id', id: number): string {
   const { people, total } = db.get<{ people: number; total: number }>(
     `SELECT ifnull(sum(qty), 0) AS people, ifnull(sum(total), 0) AS total FROM orders
-     WHERE ${column} = ? AND status IN('open', 'used', 'refunding')`,
+     WHERE ${column} = ? AND status IN('open', 'refunding')`,
     id,
   )!
   return people ? `, ${people} booked for ${toYuan(total)} yuan` : ''
@@ -98,15 +99,17 @@ export function describeOrder(context: Reader, id: number): string {
     status: string
     buyer_id: number
     seller_id: number
+    contact: string
   }>(
     `SELECT o.no, ifnull(o.title, c.title) AS title, o.qty, o.total,
-       iif(o.expired AND o.status = 'cancelled', 'expired', o.status) AS status, o.buyer_id, o.seller_id
+       iif(o.expired AND o.status = 'cancelled', 'expired', o.status) AS status, o.buyer_id, o.seller_id,
+       ${closedSellerContact('o.seller_id')} AS contact
      FROM orders o JOIN content c ON c.id = o.content_id WHERE o.id = ?`,
     id,
   )
   if (!order) return fail(404, '订单不存在')
-  const { no, title, qty, total, status, buyer_id, seller_id } = order
-  const people = `of ${nameOf(context, buyer_id)} from ${nameOf(context, seller_id)}`
+  const { no, title, qty, total, status, buyer_id, seller_id, contact } = order
+  const people = `of ${nameOf(context, buyer_id)} from ${[nameOf(context, seller_id), contact].filter(Boolean).join(' ')}`
   const reason = callOffReason(context, id)
   const state = reason ? `${status}, ${CALLED_OFF_NAMES[reason]}` : status
   return `order ${id} (${no}) for ${qty} × ${quote(title)}, ${toYuan(total)} yuan, ${people}, ${state}`

@@ -571,7 +571,7 @@ test('buyers with paid orders are notified when the seller deletes the account',
     buyer_id: buyer.id,
     seller_id: seller.id,
     qty: 1,
-    created_at: 1,
+    created_at: context.now(),
   }
   for (const status of ['open', 'done'])
     context.db.insert('orders', { ...order, title: status, no: status, status })

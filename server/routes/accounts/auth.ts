@@ -7,7 +7,7 @@ import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
 import { userIdForLoginCode, signIn, signInByPassword } from '../../services/accounts/accounts'
-import { countUnsettledSales } from '../../services/accounts/closedSellers'
+import { countOpenClaims } from '../../services/accounts/closedSellers'
 import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountDeletedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
@@ -81,7 +81,7 @@ export const authRoutes: Routes = (app, context) => {
       tickets: tickets.paid,
       allTickets: tickets.all,
       customers: countBookedPeople(context, me),
-      unsettledSales: countUnsettledSales(context, me),
+      unsettledSales: countOpenClaims(context, me),
     }
   })
 

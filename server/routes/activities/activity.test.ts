@@ -179,7 +179,7 @@ test('a host with several activities is listed once as a buddy, at the place of 
       seller_id: host.id,
       content_id: past,
       qty: 1,
-      status: 'used',
+      status: 'open',
       created_at: 0,
     })
   for (const startsInHours of [3, 8])

@@ -4,8 +4,10 @@ import { addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { restoreUser, suspendUser } from '../../services/moderation'
 import { processDueOrders } from '../../services/orders/dueOrders'
+import type { Context } from '../../context'
 import { refundTicket } from '../../services/orders/tickets'
 import { startServer, type TestUser } from '../../testing'
+import { timeText } from '../../time'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
 
@@ -109,13 +111,14 @@ test('a ticket for a course of three days admits its guest once on each of them'
   const checkIn = async () => (await host.post('/open/mine/ticket/checkin', { id: first })).msg
   const status = async () => (await buyer.get('/open/mine/ticket/info', { id: first })).data.status
   const hide = async () => (await buyer.post('/open/mine/ticket/delete', { id: first })).msg
+  expect((await wallet())[0].isDaily).toBe(true)
   for (const day of [0, 1, 2]) {
     clock.now = start + day * DAY_MS
     expect([await status(), await checkIn(), await status()]).toEqual([1, '', 2])
     expect((await wallet())[0].status + (await wallet())[1].status).toBe(3)
     clock.now += 3 * HOUR_MS
     expect(await checkIn()).toMatch(/^已于 09:00 验票$/)
-    expect(await hide()).toBe('活动期间每天都可凭此票入场，结束后才能删除')
+    if (day < 2) expect(await hide()).toBe('活动期间每天都可凭此票入场，结束后才能删除')
   }
   clock.now = start + 4 * DAY_MS
   expect([await status(), await checkIn(), await hide()]).toEqual([2, '已于 03-14 09:00 验票', ''])
@@ -265,7 +268,7 @@ test('a ticket of a moved activity can be refunded until it is used or the activ
   clock.now = start_at
   await host.post('/open/mine/ticket/checkin', { id: second })
   expect(await refund(second)).toBe('票券已验票，不能退票')
-  clock.now += HOUR_MS
+  clock.now += 2 * HOUR_MS // the old end, which is later than the new one
   for (const end of ['its end', 'its deletion']) {
     expect(await refund(first), end).toBe('活动已结束，不能退票')
     expect(await wallet()).toMatchObject([{ moved: false }, { moved: false }])
@@ -323,66 +326,121 @@ test('guests only hear of changes that are public, and go by the old time until 
   expect(await notices()).toEqual([expect.stringContaining('时间改为周四 03.12 13:00')])
 })
 
-test('an activity that is still offline at its start is cancelled, until it is public again', async () => {
-  const { context, host, buyer, clock, wallet, activityId, start_at } = await teaParty({ price: 8000 })
+test('an activity that is offline admits its guests, who can return their tickets until its end', async () => {
+  const { context, host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 8000 })
   await host.post('/open/api/activity/offline', { id: activityId })
-  clock.now = start_at + MINUTE_MS
-  for (const _run of [1, 2]) processDueOrders(context)
-  const notices = async (who = buyer) =>
-    (await who.get('/open/message/activity')).data.map(({ content }: { content: string }) => content)
-  expect(await notices()).toEqual([
-    '《手冲茶会》已取消，如已付费请联系主办方退款',
-    expect.stringContaining('报名成功'),
-  ])
-  expect((await notices(host))[0]).toContain('仍未上架')
-  expect((await wallet())[0]).toMatchObject({ deleted: true, cancelled: true, moved: true })
-
-  const times = { startTime: '2026-03-12 18:00', endTime: '2026-03-12 20:00' }
-  await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
-  expect((await notices())[0]).toContain('恢复举行，时间为周四 03.12 18:00')
-  const [{ id, deleted }, { id: second }] = await wallet()
-  expect([deleted, (await host.post('/open/mine/ticket/checkin', { id })).msg]).toEqual([false, ''])
-  clock.now += 3 * DAY_MS
+  clock.now = start_at + HOUR_MS
+  processDueOrders(context)
+  const [, { id: second }] = await wallet()
+  expect((await wallet())[0]).toMatchObject({ deleted: false, moved: true })
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('')
+  expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe('票券已验票，不能退票')
   expect((await buyer.post('/open/mine/ticket/refund', { id: second })).msg).toBe('')
+  expect((await buyer.get('/open/message/activity')).data).toHaveLength(1) // about the fee
 })
 
 test.each([
-  { restored: 'days before the start', hours: -47, refund: '活动已结束，不能退票' },
-  { restored: 'hours before the start', hours: -3, refund: '' },
-  { restored: 'after the end', hours: 9, refund: '' },
+  { party: 'without an end', from: 10, hours: undefined, admits: [10, 18], refusesAt: 20 },
+  { party: 'without an end, in the evening', from: 22, hours: undefined, admits: [24.2], refusesAt: 25 },
+  { party: 'past midnight', from: 13, hours: 12, admits: [13], refusesAt: 24.1 },
+  { party: 'until the morning', from: 22, hours: 8, admits: [22], refusesAt: 28.5 },
+  { party: 'by bus, from ten to six in the morning on', from: 5.8, hours: 13, admits: [5.7], refusesAt: 6.2 },
+])('a party $party admits each guest once', async ({ from, hours, admits, refusesAt }) => {
+  const { host, buyer, clock, activityId, wallet } = await teaParty()
+  const day = Date.parse('2026-03-13T00:00:00+08:00')
+  const startTime = timeText(day + from * HOUR_MS)
+  const endTime = hours ? timeText(day + (from + hours) * HOUR_MS) : startTime
+  await host.post('/open/api/activity/save', {
+    id: activityId,
+    statusId: 1,
+    title: '茶会',
+    startTime,
+    endTime,
+  })
+  const tickets = await wallet()
+  for (const [i, hour] of admits.entries()) {
+    clock.now = day + hour * HOUR_MS
+    const { id } = tickets[i]
+    expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toBe('')
+    clock.now = day + refusesAt * HOUR_MS
+    expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toMatch(/^已于/)
+    expect((await buyer.get('/open/mine/ticket/info', { id })).data).toMatchObject({
+      status: 2,
+      isDaily: false,
+    })
+  }
+})
+
+test.each([
+  { move: 'a week later', start: '2026-03-19 12:00', isCleared: true },
+  { move: 'to the evening', start: '2026-03-12 18:00', isCleared: true },
+  { move: 'by an hour', start: '2026-03-12 13:00', isCleared: false },
 ])(
-  'the organiser is restored $restored: a refund after the end answers "$refund"',
-  async ({ hours, refund }) => {
-    const { context, host, buyer, clock, first, start_at } = await teaParty()
-    suspendUser(context, host.id)
-    clock.now = start_at + hours * HOUR_MS
-    restoreUser(context, host.id)
-    clock.now = start_at + DAY_MS
-    expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(refund)
+  'a check-in on the eve is $isCleared to be cleared if the start moves $move',
+  async ({ start, isCleared }) => {
+    const { host, clock, first, wallet, activityId, start_at } = await teaParty()
+    clock.now = start_at - HOUR_MS
+    await host.post('/open/mine/ticket/checkin', { id: first })
+    const times = { startTime: start, endTime: `${start.slice(0, 10)} 22:00` }
+    await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
+    expect((await wallet()).map(({ status }: { status: number }) => status)).toEqual([isCleared ? 1 : 2, 1])
   },
 )
 
-test('a restored guest gets back the tickets that still have places, and reads which do not', async () => {
-  const { context, clock, buyer, user, activityId, start_at } = await teaParty({ data: { maxPeople: 2 } })
+test.each([
+  { restored: 'days before the start', hours: -47, refunds: ['', '活动已结束，不能退票'] },
+  { restored: 'hours before the start', hours: -3, refunds: ['', '活动已结束，不能退票'] },
+  { restored: 'after the end', hours: 9, refunds: ['', ''] },
+])(
+  'the organiser is restored $restored: refunds at the end and a day later answer $refunds',
+  async ({ hours, refunds }) => {
+    const { context, host, buyer, clock, wallet, start_at } = await teaParty()
+    const tickets = await wallet()
+    suspendUser(context, host.id)
+    clock.now = start_at + hours * HOUR_MS
+    restoreUser(context, host.id)
+    for (const [i, refund] of refunds.entries()) {
+      clock.now = Math.max(clock.now, start_at + HOUR_MS + i * DAY_MS)
+      expect((await buyer.post('/open/mine/ticket/refund', { id: tickets[i].id })).msg).toBe(refund)
+    }
+    clock.now += 8 * DAY_MS
+    suspendUser(context, host.id) // what is over stays over
+    restoreUser(context, host.id)
+    expect((await wallet()).every(({ moved }: { moved: boolean }) => !moved)).toBe(true)
+  },
+)
+
+/** The last notice to a user. */
+const newestNotice = ({ db }: Context, { id }: TestUser) =>
+  db.value<string>('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', id)
+
+test('the tickets of a suspended guest are valid again together, or can be returned if there is no place', async () => {
+  const { context, clock, buyer, user, activityId, start_at, wallet } = await teaParty({
+    data: { maxPeople: 2 },
+  })
+  const [{ id: first }, { id: second }] = await wallet()
+  const states = () => context.db.column('SELECT status FROM orders WHERE buyer_id = ?', buyer.id)
+  suspendUser(context, buyer.id)
+  expect(states()).toEqual(['cancelled', 'cancelled'])
+  restoreUser(context, buyer.id)
+  expect(states()).toEqual(['open', 'open'])
+  expect(newestNotice(context, buyer)).toContain('票券重新有效')
+
   suspendUser(context, buyer.id)
   const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }
   expect((await user().post('/open/api/activity/signup', form)).msg).toBe('')
+  clock.now = start_at + 3 * DAY_MS
   restoreUser(context, buyer.id)
-
-  const states = context.db.column('SELECT status FROM orders WHERE buyer_id = ? ORDER BY id', buyer.id)
-  expect(states).toEqual(['open', 'cancelled'])
-  const notices = context.db.column<string>('SELECT content FROM notices WHERE user_id = ?', buyer.id)
-  expect(notices.join()).toMatch(/票券重新有效.*票券无法恢复/)
-  clock.now = start_at - HOUR_MS // the activity may have been moved during the suspension
-  const ticket = context.db.value<string>(
-    "SELECT no FROM orders WHERE status = 'open' AND buyer_id = ?",
-    buyer.id,
-  )!
-  refundTicket(context, buyer.id, ticket)
+  expect(states()).toEqual(['cancelled', 'cancelled'])
+  expect(newestNotice(context, buyer)).toContain('账号停用期间')
+  clock.now += 6 * DAY_MS
+  refundTicket(context, buyer.id, first)
+  clock.now += 2 * DAY_MS
+  expect(() => refundTicket(context, buyer.id, second)).toThrow('活动已结束，不能退票')
 })
 
-test('a blocked guest loses the tickets and the group chat for good, also after a suspension', async () => {
-  const { context, host, buyer, activityId } = await teaParty({ price: 8000, data: { maxPeople: 2 } })
+test('blocking a guest takes the place and the group chat, and only money for a returned ticket', async () => {
+  const { context, host, buyer, activityId, start_at, clock, wallet } = await teaParty({ price: 8000 })
   const { db } = context
   const chat_id = db.insert('chats', {
     kind: 'group',
@@ -391,22 +449,50 @@ test('a blocked guest loses the tickets and the group chat for good, also after 
     created_at: 1,
   })
   db.insert('members', { chat_id, user_id: buyer.id, role: 3, joined_at: 1 })
-  suspendUser(context, buyer.id)
-  restoreUser(context, buyer.id)
-  expect(db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
-
-  await host.post('/open/mine/blacklist/add', { blockedUserId: buyer.id })
-  suspendUser(context, buyer.id)
-  restoreUser(context, buyer.id)
-  expect(db.column('SELECT status FROM orders')).toEqual(['cancelled', 'cancelled'])
-  expect(db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(0)
+  const sold = () => db.value('SELECT sold FROM content WHERE id = ?', activityId)
+  const block = () => host.post('/open/mine/blacklist/add', { blockedUserId: buyer.id })
+  const unblock = async () => {
+    const [{ id }] = (await host.get('/open/mine/blacklist')).data.list
+    await host.post('/open/mine/blacklist/remove', { id })
+  }
+  await block()
+  expect([sold(), newestNotice(context, buyer)]).toEqual([
+    0,
+    expect.stringContaining('主办方已取消您的参加资格'),
+  ])
+  expect(newestNotice(context, host)).toContain('2人报名')
   expect(db.value('SELECT left_at IS NOT NULL FROM members')).toBe(1)
-  const newest = (userId: number) =>
-    db.value('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', userId)
-  expect(newest(host.id)).toBe('《手冲茶会》有1人被您拉黑，票券已失效，如已收款请退还¥80')
-  expect(newest(buyer.id)).toContain('主办方已取消您的票券')
-  const id = db.value('SELECT no FROM orders')
+
+  await unblock()
+  expect([sold(), newestNotice(context, buyer)]).toEqual([2, expect.stringContaining('重新有效')])
+  await block()
+  const [{ id }, other] = await wallet()
+  expect(other).toMatchObject({ status: 1, deleted: true, cancelled: true, moved: true })
   expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toBe('票券已失效')
+  clock.now = start_at + 7 * DAY_MS
+  expect((await buyer.post('/open/mine/ticket/refund', { id })).msg).toBe('')
+  expect(newestNotice(context, host)).toBe('《手冲茶会》有1人退票，如已收款请退还¥80')
+  clock.now += DAY_MS
+  expect((await buyer.post('/open/mine/ticket/refund', { id: other.id })).msg).toBe('活动已结束，不能退票')
+
+  await unblock()
+  await block()
+  suspendUser(context, buyer.id)
+  restoreUser(context, buyer.id)
+  expect(sold()).toBe(0)
+})
+
+test('who returns the last ticket leaves the group chat, and hears nothing more of the activity', async () => {
+  const { context, host, buyer, activityId, wallet } = await teaParty()
+  const { db } = context
+  const group = { kind: 'group', owner_id: host.id, content_id: activityId, created_at: 1 }
+  db.insert('members', { chat_id: db.insert('chats', group), user_id: buyer.id, role: 3, joined_at: 1 })
+  for (const [i, { id }] of (await wallet()).entries()) {
+    await buyer.post('/open/mine/ticket/refund', { id })
+    expect(db.value('SELECT left_at IS NOT NULL FROM members')).toBe(i)
+  }
+  await host.post('/open/api/activity/delete', { id: activityId })
+  expect(newestNotice(context, buyer)).toBeUndefined()
 })
 
 test('a postponed activity needs a new deadline for sign-ups', async () => {
@@ -547,7 +633,7 @@ test('an organiser with notices turned off is still notified of refunds for paid
     return data.map(({ content }: { content: string }) => content)
   }
   expect(await noticesAtPrice(6600)).toEqual([
-    '《手冲茶会》有1人注销账号，票券已失效，如已收款请退还¥66',
+    '《手冲茶会》有1人退票，如已收款请退还¥66', // the other ticket, with the account
     '《手冲茶会》有1人退票，如已收款请退还¥66',
     '《手冲茶会》有2人报名',
   ])

@@ -61,7 +61,7 @@ test('a ticket for an exhibition admits its holder once on each day, by the cloc
     '', // repeated after a lost reply
     '已于 09:00 验票',
   ])
-  expect((await wallet())[0]).toMatchObject({ status: 2, usedUntil: start_at + DAY_MS })
+  expect((await wallet())[0]).toMatchObject({ status: 2, usedUntil: start_at + DAY_MS + 4 * HOUR_MS })
   clock.now += HOUR_MS
   expect(await checkIn(first, 'a')).toBe('已于 09:00 验票') // a copy of the ticket
   expect(await refund(first)).toBe('票券已验票，不能退票')
@@ -71,7 +71,7 @@ test('a ticket for an exhibition admits its holder once on each day, by the cloc
   expect((await wallet())[0].status).toBe(1)
   expect([await checkIn(first, 'a'), await checkIn(second)]).toEqual(['', ''])
   clock.now = start_at + 3 * DAY_MS
-  expect(await checkIn(first)).toBe('展会已结束，无法验票')
+  expect(await checkIn(first)).toBe('已于 03-13 09:00 验票')
 })
 
 test('one of two tickets can be returned, and the organiser reads both names, with masked numbers', async () => {
@@ -192,11 +192,15 @@ test('an update splits bookings by visitor, and leaves past exhibitions out of t
       ...{ qty: 3, unit: 100, total: 300, status: 'open', people },
     })
   db.run('UPDATE content SET end_at = 9e12 WHERE id = ?', lordid) // migrations go by the real time
-  db.run("DELETE FROM migrations WHERE name IN('140_exhibition_tickets.sql', '143_refund_rights.sql')")
-  db.run('DROP INDEX content_told')
-  db.run('ALTER TABLE orders ADD COLUMN moved INT NOT NULL DEFAULT 0')
-  for (const column of ['used_at', 'ticket_hid', 'refund_until'])
+  const updates = ['140_exhibition_tickets.sql', '143_refund_rights.sql', '149_fewer_order_rules.sql']
+  for (const name of updates) db.run('DELETE FROM migrations WHERE name = ?', name)
+  for (const column of ['moved', 'suspended'])
+    db.run(`ALTER TABLE orders ADD COLUMN ${column} INT NOT NULL DEFAULT 0`)
+  for (const column of ['used_at', 'ticket_hid', 'refund_until', 'new_dates', 'owed'])
     db.run(`ALTER TABLE orders DROP COLUMN ${column}`)
+  db.run('ALTER TABLE closed_sellers DROP COLUMN until')
+  db.run('CREATE INDEX orders_visas ON orders(id)')
+  db.run('CREATE TRIGGER orders_settled AFTER INSERT ON closed_sellers BEGIN SELECT 1; END')
   const facts =
     'SELECT sum(qty) AS people, sum(total) AS fen, (SELECT sum(sold) FROM content) AS sold FROM orders'
   const before = db.get(facts)

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import { maskCardNo } from '#shared/cardNumbers'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addFile, fileKey } from '../../db/seed/insert'
+import { forgetClosedSellers } from '../../services/accounts/closedSellers'
 import { queueFrame } from '../../services/outbox'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { orderDetail } from '../../services/orders/bought'
 import { processDueOrders } from '../../services/orders/dueOrders'
 import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
-import { maskOldNumbers } from '../../services/orders/maskOldNumbers'
+import { maskDocumentNumbers } from '../../services/orders/maskDocumentNumbers'
 import { openOrders } from '../../services/orders/openOrders'
 import { applyTransition, refundByOperator } from '../../services/orders/transitions'
 import { approveProduct } from '../../services/products/publishing'
@@ -200,8 +201,34 @@ test('an order keeps its travel dates when the tour changes, and new dates start
   expect((await other.get('/open/message/system')).data).toHaveLength(1) // only about the own order
   clock.now += 13 * DAY_MS + HOUR_MS
   processDueOrders(context)
-  expect(await loadOrder()).toMatchObject({ statusName: '已完成', canRefundLate: true })
-  expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('') // they may have agreed on the new dates
+  expect(await loadOrder()).toMatchObject({ statusName: '待出行', canRefundLate: true }) // both may agree on the new dates
+  expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('')
+  expect((await actAsSeller(seller, mine, 'aftersale/reject')).msg).toBe('') // the buyer may have travelled
+  clock.now = Date.parse('2026-09-10T00:00:00+08:00')
+  processDueOrders(context)
+  expect(orderDetail(context, buyer.id, mine)).toMatchObject({ statusName: '已完成', canRefundLate: false })
+})
+
+test('a refund requested while the tour has other dates can not be refused, also after it is moved back', async () => {
+  const server = await startServer()
+  const { seller, id, order } = await startShop(server)
+  const specs = JSON.stringify([{ departure: '上海', roomType: '双床房', price: 99.9, quantity: 6 }])
+  const publish = async (groupchuxingtime: string) => {
+    await seller.post('/open/qiyehao/products/offline', { productId: id })
+    await seller.post('/open/group/save', { id, statusid: 1, name: '柏林七日', groupchuxingtime, specs })
+    reviewProduct(server.context, id)
+  }
+  const first = '2026-04-09至2026-04-16'
+  await publish(first)
+  const [buyer, late] = [server.user(), server.user()]
+  const [mine, theirs] = [(await order(buyer)).data.orderId, (await order(late)).data.orderId]
+  for (const paid of [mine, theirs]) payOrder(server.context, paid)
+  await publish('2027-04-09至2027-04-16')
+  await actAsBuyer(buyer, mine, 'refund')
+  await publish(first)
+  expect((await actAsSeller(seller, mine, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+  await actAsBuyer(late, theirs, 'refund')
+  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('')
 })
 
 test('buyers are told when a tour gets other dates, and when it gets theirs back', async () => {
@@ -365,7 +392,7 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
   clock.now += 14 * DAY_MS
   restoreUser(context, seller.id)
   processDueOrders(context)
-  expect(await newestNotice(buyer)).toContain('如未成行，可在订单中申请退款')
+  expect(await newestNotice(buyer)).toContain('如未成行，可在一周内申请退款')
   expect((await actAsBuyer(buyer, paid, 'refund')).msg).toBe('')
 
   context.db.run('UPDATE content SET start_at = :start, end_at = :start WHERE id = :id', {
@@ -382,41 +409,51 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
 })
 
 test.each([
-  { restored: 'a week before the departure', days: 3, refund: '出行前24小时内不可取消' },
-  { restored: 'on its eve', days: 9.5, refund: '' },
-  { restored: 'on its second day', days: 11, refund: '' },
+  { restored: 'a week before the departure', days: 3, refund: '仅待出行的订单可以申请退款' },
+  { restored: 'on its second day', days: 11, refund: '仅待出行的订单可以申请退款' },
+  { restored: 'after the tour', days: 14, refund: '' },
 ])(
-  'the seller is restored $restored: a refund during the tour answers "$refund"',
+  'the seller is restored $restored: a refund can be requested until the end, and later it answers "$refund"',
   async ({ days, refund }) => {
     const server = await startServer()
     const { context, clock, user } = server
     const { seller, order } = await startShop(server)
-    const buyer = user()
-    const { orderId } = (await order(buyer)).data
-    payOrder(context, orderId)
+    const [buyer, late] = [user(), user()]
+    const orders = [(await order(buyer)).data.orderId, (await order(late)).data.orderId]
+    for (const id of orders) payOrder(context, id)
     suspendUser(context, seller.id)
     const begin = clock.now
     clock.now = begin + days * DAY_MS
     restoreUser(context, seller.id)
-    clock.now = begin + 11.5 * DAY_MS
-    expect((await actAsBuyer(buyer, orderId, 'refund')).msg).toBe(refund)
+    clock.now = begin + Math.max(days, 12.9) * DAY_MS
+    processDueOrders(context)
+    expect((await actAsBuyer(buyer, orders[0], 'refund')).msg).toBe('')
+    clock.now = begin + Math.max(days + 6, 13) * DAY_MS
+    processDueOrders(context)
+    expect((await actAsBuyer(late, orders[1], 'refund')).msg).toBe(refund)
   },
 )
 
-test('a refund that was requested in time can be requested again, also after the tour', async () => {
+test('a refused refund can be requested again until the end of the tour, and later only from the operator', async () => {
   const server = await startServer()
   const { context, clock, user } = server
   const { seller, order } = await startShop(server)
   const buyer = user()
   const { orderId } = (await order(buyer)).data
   payOrder(context, orderId)
-  await actAsBuyer(buyer, orderId, 'refund')
-  clock.now += 9.5 * DAY_MS
-  await actAsSeller(seller, orderId, 'aftersale/reject')
-  clock.now += 9 * DAY_MS
+  const [ask, refuse] = [
+    async () => (await actAsBuyer(buyer, orderId, 'refund')).msg,
+    async () => (await actAsSeller(seller, orderId, 'aftersale/reject')).msg,
+  ]
+  for (const days of [0, 9.5, 3]) {
+    clock.now += days * DAY_MS // at last shortly before the end
+    expect([await ask(), await refuse()]).toEqual(['', ''])
+  }
+  clock.now += DAY_MS
   processDueOrders(context)
   expect(openOrders(context)).toMatchObject([{ id: orderId, status: 'refused' }])
-  expect((await actAsBuyer(buyer, orderId, 'refund')).msg).toBe('')
+  expect(await ask()).toBe('仅待出行的订单可以申请退款')
+  refundByOperator(context, orderId)
 })
 
 test('free seats are not given out while a tour is called off, nor after it has left', async () => {
@@ -460,9 +497,7 @@ test('travellers who never got a seat can be refunded, also shortly before the t
   })
   expect(await newestNotice(late)).toContain('如未成行，可在订单中申请退款')
   expect((await actAsBuyer(late, orders[2], 'refund')).msg).toBe('')
-  await actAsSeller(seller, orders[2], 'aftersale/reject')
-  processDueOrders(context)
-  expect(await newestNotice(late)).toContain('已拒绝') // not told again that the tour is over
+  expect((await actAsSeller(seller, orders[2], 'aftersale/reject')).msg).toContain('不能拒绝')
   expect((await actAsBuyer(seated, orders[0], 'refund')).code).toBe(409)
 })
 
@@ -733,17 +768,17 @@ test('30 days after the end of an order, the numbers of documents in it are mask
   for (const days of [13, 29]) {
     clock.now += days * DAY_MS
     processDueOrders(context)
-    await maskOldNumbers(context)
+    await maskDocumentNumbers(context)
     expect(stored()).toBe(before)
   }
   clock.now += 2 * DAY_MS
-  await maskOldNumbers(context)
+  await maskDocumentNumbers(context)
   expect(stored()).toBe(before.replace(passport, maskCardNo(passport)))
 })
 
-test('the operator can reach a merchant who has left, until the last paid order is refunded', async () => {
+test('the operator can reach a merchant who has left, until half a year after the end of the last order', async () => {
   const server = await startServer()
-  const { context, user } = server
+  const { context, clock, user } = server
   const { seller, order } = await startShop(server)
   const [first, second] = [user(), user()]
   const paid = [(await order(first)).data.orderId, (await order(second)).data.orderId]
@@ -760,11 +795,13 @@ test('the operator can reach a merchant who has left, until the last paid order 
   const merchants = () => openOrders(context).map(({ merchant }) => merchant)
   const contact = `已注销用户 (${seller.id}) ${phone} 一苇会展 91310000MA1FL0000X`
   expect(merchants()).toEqual([contact, contact])
-  for (const id of paid) {
-    expect(context.db.value('SELECT count(*) FROM closed_sellers')).toBe(1)
-    applyTransition(context, id, 'refund')
-  }
-  expect(context.db.value('SELECT count(*) FROM closed_sellers')).toBe(0)
+  for (const id of paid) applyTransition(context, id, 'refund')
+  clock.now += 190 * DAY_MS // the tour ends in 13 days
+  forgetClosedSellers(context)
+  expect(orderSubject(context, paid[0])).toContain(`${phone} 一苇会展`)
+  clock.now += 6 * DAY_MS
+  forgetClosedSellers(context)
+  expect(orderSubject(context, paid[0])).not.toContain(phone)
 })
 
 test('the list of open orders contains unpaid and paid ones, but no finished ones', async () => {

@@ -4,7 +4,7 @@ import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { quitGroup } from '../chats/groupMembers'
 import { hasMark, setMark, unfollow } from '../content/marks'
-import { voidTickets } from '../orders/tickets'
+import { reopenTickets, restTickets } from '../orders/restingTickets'
 import { requireExistingUser, visibleField, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
@@ -38,7 +38,7 @@ const blacklistEntry = (user: BlockedUser) => ({
 })
 
 /**
- * Blocks a user, and ends following in both directions. Their tickets for coming events of the blocker are void, and they
+ * Blocks a user, and ends following in both directions. Their tickets for coming events of the blocker rest, and they
  * leave the group chats of these events. Idempotent.
  */
 export function block(context: Context, me: number, userId: number): void {
@@ -54,7 +54,7 @@ export function block(context: Context, me: number, userId: number): void {
     ])
       if (hasMark(context, one, 'follow', other)) unfollow(context, one, other)
   })
-  while (voidTickets(context, userId, 'voidBlocked', me));
+  restTickets(context, userId, me)
   for (const group of context.db.column(GROUPS_OF_GUEST, { me, userId })) quitGroup(context, userId, group)
 }
 
@@ -67,9 +67,10 @@ export function unblock(context: Context, me: number, entryId: number): void {
     entryId,
     me,
   )
-  if (blocked)
-    context.db.run(
-      "DELETE FROM marks WHERE user_id = :me AND kind = 'block' AND :blocked IN(target_id, closed_id)",
-      { me, blocked },
-    )
+  if (!blocked) return
+  context.db.run(
+    "DELETE FROM marks WHERE user_id = :me AND kind = 'block' AND :blocked IN(target_id, closed_id)",
+    { me, blocked },
+  )
+  reopenTickets(context, blocked, { organiser: me })
 }

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
-import { voidTickets } from '../orders/tickets'
+import { giveUpTickets } from '../orders/restingTickets'
 import { redactFounder, endMembership } from '../chats/groups'
 import { addEvent } from '../content/marks'
 import { removeUnusedFiles } from '../files/unusedFiles'
@@ -82,7 +82,8 @@ export async function finishDeletion(context: Context, userId: number): Promise<
   const keepsContent = db.value('SELECT keeps_content FROM departures WHERE user_id = ?', userId)
   if (keepsContent === undefined) return
 
-  while (voidTickets(context, userId)) await setImmediate()
+  for (let last: number | undefined = 0; last !== undefined; last = giveUpTickets(context, userId, last))
+    await setImmediate()
   while (removeSomeMarks(context, userId)) await setImmediate()
   db.run('DELETE FROM edits WHERE user_id = ?', userId)
   for (const [table, rule] of OWN_ROWS)

@@ -5,6 +5,7 @@ import { mediaUrl, mediaUrls } from '../../http/media'
 import { parseTime, timeText, type TimeZone } from '../../time'
 import { isNamed } from '../accounts/anonymity'
 import { firstPicture } from '../content/content'
+import { ACTIVE_SIGNUP } from './companions'
 
 interface ActivityRow {
   id: number
@@ -46,7 +47,7 @@ const COLUMNS = `
      FROM (SELECT user_id FROM marks WHERE kind = 'collect' AND target_id = c.id ORDER BY at DESC LIMIT ${MAX_SAMPLED}) m
      JOIN users g ON g.id = m.user_id WHERE ${SHOWN} LIMIT ${MAX_COLLECTOR_AVATARS})) AS followers,
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
-     FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
+     FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND ${ACTIVE_SIGNUP}
        ORDER BY id DESC LIMIT ${MAX_SAMPLED}) o JOIN users g ON g.id = o.buyer_id
      WHERE ${SHOWN} LIMIT ${MAX_GUEST_AVATARS})) AS guests`
 

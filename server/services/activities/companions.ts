@@ -8,7 +8,7 @@ const MAX_COMPANIONS = 999
 const MAX_AVATARS = 3
 
 /** SQL condition: sign-ups that are neither refunded nor cancelled. */
-export const ACTIVE_SIGNUP = `kind = 'signup' AND status IN('open', 'used')`
+export const ACTIVE_SIGNUP = "kind = 'signup' AND status = 'open'"
 
 /** Other guests of past activities that ":user" attended or organised. A cancelled one was deleted before its end. */
 const COMPANIONS = `

@@ -1,5 +1,6 @@
 import type { Point } from '#shared/distance'
 import { toYuan } from '#shared/money'
+import { REFUND_HOURS } from '#shared/refunds'
 import { ACTIVITY_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
@@ -25,9 +26,9 @@ export interface ActivityFacts {
 
 /** The rules of `refundTicket`, for activities without terms of their own. */
 const RETURN_RULES = [
-  '1. 活动开始前 24 小时以上，可在票夹中申请退票，全额退款；',
-  '2. 活动开始前 24 小时内不支持退票；',
-  '3. 活动改期、更换地点或取消的，结束前未验票均可退票；',
+  `1. 活动开始前 ${REFUND_HOURS} 小时以上，可在票夹中申请退票，全额退款；`,
+  `2. 活动开始前 ${REFUND_HOURS} 小时内不支持退票；`,
+  '3. 活动改期、更换地点、停止报名或取消的，结束前未验票均可退票；',
   '4. 票券仅限报名人本人使用，不可转让。',
 ].join('\n')
 

@@ -28,8 +28,7 @@ const COLUMNS = `u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hi
 /** Latest sign-ups or favourites first. If a user has taken several places, the newest one is their own. */
 const QUERIES: Record<Participation, string> = {
   joined: `SELECT ${COLUMNS}, EXISTS(SELECT 1 FROM orders later WHERE later.content_id = o.content_id
-      AND later.buyer_id = o.buyer_id AND later.id > o.id AND later.kind = 'signup'
-      AND later.status IN('open', 'used')) AS is_plus_one
+      AND later.buyer_id = o.buyer_id AND later.id > o.id AND ${ACTIVE_SIGNUP}) AS is_plus_one
     FROM (SELECT id, content_id, buyer_id FROM orders WHERE content_id = :id AND ${ACTIVE_SIGNUP}
       ORDER BY id DESC LIMIT :size OFFSET :offset) o
     JOIN users u ON u.id = o.buyer_id ORDER BY o.id DESC`,

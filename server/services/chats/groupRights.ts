@@ -4,6 +4,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hasBlocked } from '../accounts/anonymity'
 import { findUser } from '../accounts/users'
+import { ACTIVE_SIGNUP } from '../activities/companions'
 import { hasMark } from '../content/marks'
 import { type ChatRow, REMOVED_FROM_GROUP } from './chats'
 
@@ -24,8 +25,7 @@ const invitationsSince = ({ now }: Context): number => now() - INVITATION_DAYS *
 
 /** Whether the user has an invitation, or a ticket for the activity that the group belongs to. */
 export function isInvited(context: Context, userId: number, { id, content_id }: ChatRow): boolean {
-  const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :content_id
-    AND status IN ('open', 'used', 'done')`
+  const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND content_id = :content_id AND ${ACTIVE_SIGNUP}`
   const since = invitationsSince(context)
   return (
     context.db.value(`${invitation()} UNION ALL ${signUp}`, { userId, groupId: id, since, content_id }) === 1

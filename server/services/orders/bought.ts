@@ -1,5 +1,6 @@
 import { maskCardNo } from '#shared/cardNumbers'
 import { toYuan } from '#shared/money'
+import { REFUND_HOURS } from '#shared/refunds'
 import type { OrderTraveler } from '#shared/productOrder'
 import type { ActivityRegistrant } from '#shared/signUp'
 import type { Context } from '../../context'
@@ -10,7 +11,6 @@ import { timeText } from '../../time'
 import { PRODUCTS } from '../content/kinds'
 import type { VisaFacts } from '../products/facts'
 import { type ProductKind, productType } from '../products/lists'
-import { callOffReason } from './calledOff'
 import { paymentDeadline } from './dueOrders'
 import { placeOf, timeOf } from './knownEvents'
 import {
@@ -25,7 +25,7 @@ import {
   sellerStatus,
   statusOfNumber,
 } from './records'
-import { refundDeadline } from './refundRights'
+import { hasLateRefund } from './refundRights'
 import { canReview } from './review'
 import { type OrderRow, ownOrder, applyTransition, TRANSITIONS } from './transitions'
 
@@ -62,20 +62,14 @@ const boughtOrder = (order: ListedOrder, now: number) => ({
   gongyingshangId: order.seller_id,
   canReview: canReview(order),
   /** A refund can also be requested after the usual deadline, which ends shortly before the departure. */
-  canRefundLate: isRefundable(order, now) && (hasLateRefund(order, now) || order.calledOff !== null),
+  canRefundLate: isRefundable(order, now) && hasLateRefund(order, now),
   /** The seller's account is deleted or suspended, so the operator answers refund requests. */
   isSellerGone: order.calledOff === 'sellerGone' || order.calledOff === 'suspended',
   /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
 
-type RefundFacts = Pick<OrderRow, 'status' | 'refund_until' | 'waiting'>
-
-/** The buyer was told a later deadline than the usual one, or some travellers have no regular seat. */
-const hasLateRefund = ({ refund_until, waiting }: RefundFacts, now: number): boolean =>
-  waiting > 0 || (refund_until ?? 0) > now
-
-const isRefundable = (order: RefundFacts, now: number): boolean =>
+const isRefundable = (order: ListedOrder, now: number): boolean =>
   order.status === 'open' || (order.status === 'done' && hasLateRefund(order, now))
 
 export function orderDetail(context: Context, me: number, id: number) {
@@ -109,13 +103,28 @@ export const cancelOrder = (context: Context, me: number, id: number): void =>
   applyTransition(context, ownOrder(context, me, id, 'buyer').id, 'cancel')
 
 export function askRefund(context: Context, me: number, id: number): void {
-  const order = ownOrder(context, me, id, 'buyer')
-  const now = context.now()
-  if (!isRefundable(order, now)) fail(409, TRANSITIONS.askRefund.refusal)
-  const isLate = refundDeadline(order.leaves_at, order) < now
-  if (isLate && !order.waiting && !callOffReason(context, id)) fail(409, '出行前24小时内不可取消')
-  applyTransition(context, id, 'askRefund')
+  const { db, now } = context
+  ownOrder(context, me, id, 'buyer')
+  const order = db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
+  if (!isRefundable(order, now())) fail(409, TRANSITIONS.askRefund.refusal)
+  if (order.refundUntil <= now()) fail(409, `出行前${REFUND_HOURS}小时内不可取消`)
+  db.transaction(() => {
+    applyTransition(context, id, 'askRefund')
+    db.run('UPDATE orders SET owed = ? WHERE id = ?', Number(isOwed(order, now())), id)
+  })
 }
+
+/**
+ * Whether the tour or service doesn't take place for the buyer, so that the seller can't refuse the refund. Decided at the
+ * request: otherwise, sellers could change the dates back first.
+ */
+const isOwed = (
+  { calledOff, waiting, qty, new_dates, leaves_at, start_at }: ListedOrder,
+  now: number,
+): boolean =>
+  calledOff !== null ||
+  waiting === qty ||
+  (new_dates === 1 && now < Math.min(leaves_at ?? Infinity, start_at ?? Infinity))
 
 /** Removes an order from the buyer's list only. */
 export function hideOrder(context: Context, me: number, id: number): void {

@@ -1,44 +1,48 @@
+// Orders for tours and visa services that won't be provided, or on other dates. `calledOffEvents.ts` has the events.
+import { DAY_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
-import { firstPicture } from '../content/content'
+import { type ContentRow, firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { fillSellersFreeSeats } from '../products/waitingList'
-import { TOUR_END } from './periods'
-import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from './refundRights'
+import { ORDER_END } from './periods'
+import { CALLED_OFF, type CallOffReason, deadlineAfterNews, extendRefunds } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
-/** Why a tour or visa service won't be provided: it was deleted, or its seller has left or is suspended. */
-export type CallOffReason = 'cancelled' | 'sellerGone' | 'suspended'
-
-/**
- * SQL expression: the `CallOffReason` of the product order "o" for the content "c", or NULL. It isn't stored, so a
- * seller who is restored goes on where they were.
- */
-export const CALLED_OFF = `(SELECT CASE WHEN seller.deleted_at < ${TOUR_END} THEN 'sellerGone'
-    WHEN c.deleted_at < ${TOUR_END} THEN 'cancelled' WHEN seller.suspended IS NOT NULL THEN 'suspended' END
-  FROM users seller WHERE seller.id = o.seller_id AND o.kind = 'product')`
-
-export const callOffReason = ({ db }: Pick<TransitionContext, 'db'>, orderId: number): CallOffReason | null =>
-  db.value<CallOffReason | null>(
-    `SELECT ${CALLED_OFF} FROM orders o JOIN content c ON c.id = o.content_id WHERE o.id = ?`,
-    orderId,
-  ) ?? null
-
-const NEWS: Record<CallOffReason, string> = {
+/** What buyers and guests read. */
+export const NEWS: Record<CallOffReason | 'restored', string> = {
   cancelled: '已取消',
   sellerGone: '的发布者已注销账号',
   suspended: '的发布者已被平台停用',
+  restored: '的发布者已恢复服务',
 }
 
-interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status' | 'leaves_at'> {
+interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status'> {
   imgs: string
+  end: number
   /** 1: the seller can answer refund requests. Otherwise, the operator does. */
   hasSeller: number
 }
 
+/** Orders that are neither done nor cancelled. `condition` may use `:now` and the `values`. */
+const unfinishedOrders = (
+  { db, now }: TransitionContext,
+  column: 'content_id' | 'seller_id',
+  id: number,
+  condition: string,
+  values: object = {},
+): AffectedOrder[] =>
+  db.all<AffectedOrder>(
+    `SELECT o.id, o.buyer_id, o.title, o.status, c.imgs, ${ORDER_END} AS end,
+       seller.deleted_at IS NULL AND seller.suspended IS NULL AS hasSeller
+     FROM orders o JOIN content c ON c.id = o.content_id JOIN users seller ON seller.id = o.seller_id
+     WHERE o.${column} = :id AND o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') AND ${condition}`,
+    { ...values, id, now: now() },
+  )
+
 /**
- * Closes the unpaid orders for a product (`content_id`) or of a seller (`seller_id`), and tells every buyer what to do
- * about their money. Paid orders stay open: their refund can be requested at any time.
+ * Closes the unpaid orders for a deleted product (`content_id`) or of a seller who is gone or suspended (`seller_id`), and
+ * tells every buyer what to do about their money. Paid orders stay open: their refund can be requested at any time.
  */
 export function callOffOrders(
   context: TransitionContext,
@@ -46,7 +50,8 @@ export function callOffOrders(
   id: number,
   reason: CallOffReason,
 ): void {
-  const orders = unfinishedOrders(context, column, id, `${TOUR_END} > :now`)
+  const isCalledOff = `${ORDER_END} > :now AND ${CALLED_OFF} IS NOT NULL`
+  const orders = unfinishedOrders(context, column, id, isCalledOff)
   for (const order of orders) if (order.status === 'unpaid') applyTransition(context, order.id, 'callOff')
   tellBuyers(context, orders, (order) => `${NEWS[reason]}，${adviceFor(order)}`)
 }
@@ -58,46 +63,20 @@ function adviceFor({ status, hasSeller }: AffectedOrder): string {
   return `已付款的可随时在订单中申请退款，由${refunder}处理`
 }
 
-/**
- * The seller is restored: their tours take place again, except those that were also cancelled. If a tour has left
- * meanwhile or leaves within a day, its buyers had no time to decide, so they can still ask for a refund.
- */
-export function resumeOrders(context: TransitionContext, sellerId: number): void {
-  const resumed = (condition: string): AffectedOrder[] =>
-    unfinishedOrders(context, 'seller_id', sellerId, `${CALLED_OFF} IS NULL AND ${condition}`)
-  const [ahead, missed] = [resumed(`${TOUR_END} > :now`), resumed(`${TOUR_END} <= :now`)]
-  const isSoon = ({ leaves_at }: AffectedOrder): boolean =>
-    (leaves_at ?? Infinity) - context.now() < NOTICE_PERIOD_MS
-  extendRefundsOf(context, [...ahead.filter(isSoon), ...missed])
-
-  const textFor = ({ status }: AffectedOrder, news: string): string =>
-    `的发布者已恢复服务，${status === 'refunding' ? '您的退款申请由商家处理' : news}`
-  tellBuyers(context, ahead, (order) =>
-    textFor(order, `您的订单继续有效${isSoon(order) ? '；如不便参加，可在订单中申请退款' : ''}`),
-  )
-  tellBuyers(context, missed, (order) => textFor(order, '但出行日期已过。如未成行，可在订单中申请退款'))
+/** The seller is restored: their tours take place again, except those that were also cancelled. */
+export function resumeOrders(context: TransitionContext, sellerId: number, suspendedAt: number): void {
+  const isResumed = `${ORDER_END} > :suspendedAt AND ${CALLED_OFF} IS NULL`
+  const orders = unfinishedOrders(context, 'seller_id', sellerId, isResumed, { suspendedAt })
+  const now = context.now()
+  for (const { id, end } of orders) extendRefunds(context, deadlineAfterNews(end, now), 'id = :id', { id })
+  tellBuyers(context, orders, ({ status, end }) => {
+    if (status === 'refunding') return `${NEWS.restored}，您的退款申请由商家处理`
+    return end > now
+      ? `${NEWS.restored}，您的订单继续有效；如不便参加，可在订单中申请退款`
+      : `${NEWS.restored}，但订单已到期。如未成行，可在一周内申请退款`
+  })
   fillSellersFreeSeats(context, sellerId)
 }
-
-const extendRefundsOf = (context: TransitionContext, orders: AffectedOrder[]): void =>
-  extendRefunds(context, ANYTIME, 'id IN (SELECT value FROM json_each(:ids))', {
-    ids: JSON.stringify(orders.map(({ id }) => id)),
-  })
-
-/** Orders that are neither done nor cancelled. `condition` may use `:now`. */
-const unfinishedOrders = (
-  { db, now }: TransitionContext,
-  column: 'content_id' | 'seller_id',
-  id: number,
-  condition: string,
-): AffectedOrder[] =>
-  db.all<AffectedOrder>(
-    `SELECT o.id, o.buyer_id, o.title, o.status, o.leaves_at, c.imgs, 
-       seller.deleted_at IS NULL AND seller.suspended IS NULL AS hasSeller
-     FROM orders o JOIN content c ON c.id = o.content_id JOIN users seller ON seller.id = o.seller_id
-     WHERE o.${column} = :id AND o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') AND ${condition}`,
-    { id, now: now() },
-  )
 
 function tellBuyers(
   context: TransitionContext,
@@ -117,15 +96,28 @@ function tellBuyers(
 }
 
 /**
- * Tells buyers that the tour now has other dates than those they have booked. Their orders keep the old ones, and can
- * be refunded at any time, also afterwards: buyer and seller may have agreed on the new dates.
+ * The tour has other dates now. Orders for a departure that is still ahead keep theirs, and stay open until the later end,
+ * since buyer and seller may agree on either. Until then, a refund can be requested.
  */
-export function offerRefundsForNewDates(context: TransitionContext, contentId: number, dates: string): void {
-  const ordersFor = (isSame: string): AffectedOrder[] =>
-    unfinishedOrders(context, 'content_id', contentId, `${TOUR_END} > :now AND ${isSame}`)
-  const isSame = '(o.leaves_at IS c.start_at AND o.returns_at IS c.end_at)'
-  const [others, same] = [ordersFor(`NOT ${isSame}`), ordersFor(`${isSame} AND o.refund_until IS NOT NULL`)]
-  extendRefundsOf(context, others)
+export function announceNewDates(context: TransitionContext, before: ContentRow, after: ContentRow): void {
+  const { db } = context
+  const isAhead = `ifnull(max(o.leaves_at, iif(o.new_dates, :left, 0)) + ${DAY_MS} > :now, 1)`
+  const ordersFor = (condition: string): AffectedOrder[] =>
+    unfinishedOrders(context, 'content_id', after.id, `${isAhead} AND ${condition}`, {
+      left: before.start_at,
+    })
+  const dates = (JSON.parse(after.data) as { groupchuxingtime?: string }).groupchuxingtime ?? ''
+  const isSame = "o.travel IS c.data ->> 'groupchuxingtime'"
+  const [others, same] = [ordersFor(`NOT (${isSame})`), ordersFor(`${isSame} AND o.new_dates`)]
+
+  for (const { id } of others) {
+    db.run('UPDATE orders SET new_dates = 1, returns_at = max(returns_at, ?) WHERE id = ?', after.end_at, id)
+    const end = db.value(`SELECT returns_at + ${DAY_MS} FROM orders WHERE id = ?`, id)!
+    extendRefunds(context, end, 'id = :id', { id })
+  }
+  for (const { id } of same)
+    db.run('UPDATE orders SET new_dates = 0, returns_at = ? WHERE id = ?', after.end_at, id)
+
   tellBuyers(context, others, ({ status }) => {
     const wayOut = status === 'unpaid' ? '取消订单' : '在订单中申请退款'
     const advice = status === 'refunding' ? '' : `，请与商家确认行程；如不便参加，可${wayOut}`

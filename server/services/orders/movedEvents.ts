@@ -1,15 +1,21 @@
 import { textLength, truncate } from '#shared/characters'
 import { distanceKm, type Point } from '#shared/distance'
 import { HOUR_MS } from '#shared/durations'
-import { type ContentRow, linkToContent } from '../content/content'
+import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { named } from '../noticeTexts'
-import { offerRefundsForNewDates } from './calledOff'
+import { announceNewDates } from './calledOff'
 import { knownEvent, placeOf, rememberKnown, timeOf } from './knownEvents'
-import { type Guest, MOVED, noticeTypeOf, notifyGuests, subjectOf } from './notifyGuests'
+import { type Guest, notifyGuests } from './notifyGuests'
 import { isOver } from './periods'
-import { ANYTIME, extendRefunds, TICKETS_OF_EVENT } from './refundRights'
+import { extendRefunds, TICKETS_OF_EVENT } from './refundRights'
 import type { TransitionContext } from './transitions'
+
+/** Check-ins before the start are cleared if it moves by this much. A late start doesn't let anybody return a used ticket. */
+const NEW_START_MS = 6 * HOUR_MS
+
+/** Changes within this time are told in a single notice, with the latest plan. */
+const RETOLD_MS = HOUR_MS
 
 /**
  * Call it after each change or publication of an event or tour, with the row `before`. If dates or place differ from those
@@ -25,66 +31,49 @@ export function updateBookings(context: TransitionContext, before: ContentRow): 
   if (before.told) db.run('UPDATE content SET told = NULL WHERE id = ?', after.id)
   const time = timeOf(after) === timeOf(known) ? '' : timeOf(after)
   if (after.kind === KIND.groupTour) {
-    if (time) offerRefundsForNewDates(context, after.id, time)
-  } else if (known.deleted_at !== null) notifyRevived(context, after)
-  else if (!isOver(known, context.now())) offerReturnsAfterMove(context, after, time, newPlace(known, after))
+    if (time) announceNewDates(context, known, after)
+  } else if (!isOver(known, context.now())) announceMove(context, known, after, time)
 }
 
-/** After a move, unused tickets can be returned until the end. `time` and `place` are "" if they are the same. */
-function offerReturnsAfterMove(
-  context: TransitionContext,
-  event: ContentRow,
-  time: string,
-  place: string,
-): void {
+/** After a move, unused tickets can be returned until the end, the old or the new one. `time` is "" if it is the same. */
+function announceMove(context: TransitionContext, known: ContentRow, event: ContentRow, time: string): void {
+  const place = newPlace(known, event)
   const changes = [time && `时间改为${time}`, place && `地点改为${place}`].filter(Boolean).join('，')
   if (!changes) return
 
-  extendRefunds(context, event.end_at ?? ANYTIME, TICKETS_OF_EVENT, { id: event.id })
-  const organiser = context.db.value<string>('SELECT nickname FROM users WHERE id = ?', event.user_id)!
+  const { db, now } = context
+  const { id } = event
+  const [start, newStart] = [known.start_at ?? 0, event.start_at ?? 0]
+  if (start > now() && Math.abs(newStart - start) >= NEW_START_MS)
+    db.run(`UPDATE orders SET used_at = NULL WHERE ${TICKETS_OF_EVENT}`, { id })
+  extendRefunds(context, Math.max(known.end_at ?? 0, event.end_at ?? 0), TICKETS_OF_EVENT, { id })
+
+  const organiser = db.value<string>('SELECT nickname FROM users WHERE id = ?', event.user_id)!
   const retold = withdrawRecentNews(context, event)
   const newsFor = ({ user_id, hasBlocked }: Guest): string => {
-    if (hasBlocked) return MOVED
+    if (hasBlocked) return '时间或地点有变动，请查看您的预订'
     const news = retold.has(user_id) ? `更新了安排：${planOf(event)}` : `将${changes}`
     return `的发布者${named(organiser)}${news}`
   }
-  const textFor = (guest: Guest): string =>
-    `${newsFor(guest)}${guest.tickets ? `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票` : ''}`
-  notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
+  const advice = `，如不便参加，${event.kind === KIND.activity ? '活动' : '展会'}结束前未验票的都可以退票`
+  const textFor = (guest: Guest): string => `${newsFor(guest)}${guest.tickets ? advice : ''}`
+  notifyGuests(context, event, textFor, { actor_id: event.user_id, isPlan: true })
 }
 
-/** Changes within this time are told in a single notice, with the latest plan. */
-const RETOLD_MS = HOUR_MS
-
 /** Deletes what guests were told of the event's plan a short while ago, and returns these guests. */
-function withdrawRecentNews({ db, now }: TransitionContext, event: ContentRow): Set<number> {
-  const told = db.all<{ user_id: number }>(
-    `DELETE FROM notices WHERE user_id IN (SELECT buyer_id FROM orders WHERE content_id = :id) AND type = :type
-       AND title = '变更通知' AND created_at > :since AND (link = :link OR instr(content, :moved) = 1)
-     RETURNING user_id`,
-    {
-      id: event.id,
-      type: noticeTypeOf(event),
-      since: now() - RETOLD_MS,
-      link: linkToContent(event),
-      moved: subjectOf(event, true) + MOVED,
-    },
+function withdrawRecentNews({ db, now }: TransitionContext, { id }: ContentRow): Set<number> {
+  const told = db.column(
+    "DELETE FROM notices WHERE about_id = ? AND title = '变更通知' AND created_at > ? RETURNING user_id",
+    id,
+    now() - RETOLD_MS,
   )
-  return new Set(told.map(({ user_id }) => user_id))
+  return new Set(told)
 }
 
 const planOf = (event: ContentRow): string =>
   [`时间为${timeOf(event)}`, placeOf(event) && `地点为${quotedPlace(placeOf(event))}`]
     .filter(Boolean)
     .join('，')
-
-/** The activity was cancelled because it was offline at its start, and is public again. */
-function notifyRevived(context: TransitionContext, event: ContentRow): void {
-  if (isOver(event, context.now())) return
-  const textFor = ({ tickets, hasBlocked }: Guest): string =>
-    `恢复举行${hasBlocked ? '' : `，${planOf(event)}`}${tickets ? '，如不便参加，可随时退票' : ''}`
-  notifyGuests(context, event, textFor, () => linkToContent(event), event.user_id)
-}
 
 /** Minimum distance of a move. Below it, only the marker on the map was corrected. */
 const MIN_MOVE_KM = 0.1

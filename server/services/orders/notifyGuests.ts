@@ -1,5 +1,5 @@
-import { NOTICE, type NoticeType } from '#shared/messages'
-import { type ContentRow, firstPicture } from '../content/content'
+import { NOTICE } from '#shared/messages'
+import { type ContentRow, firstPicture, linkToContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
@@ -13,48 +13,48 @@ export interface Guest {
   tickets: number
   /** Number of booths. Their price is agreed outside the app. */
   booths: number
-  /** 1: the guest has a ticket, perhaps a used one. */
+  /** 1: the guest has a ticket, perhaps a used one. Otherwise a booth. */
   hasTicket: number
   /** 1: the guest has blocked the organiser. They learn of changes, but get none of the organiser's texts and pictures. */
   hasBlocked: number
 }
 
-/** The guest's tickets, or their booths if they have no ticket. */
-export const bookingPage = ({ hasTicket }: Guest): string =>
+const bookingPage = ({ hasTicket }: Guest): string =>
   hasTicket ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
 
-/** What guests who have blocked the organiser read about a move. */
-export const MOVED = '时间或地点有变动，请查看您的预订'
+interface NoticeOptions {
+  /** The user who changed the event. */
+  actor_id?: number
+  /** The notice is about the event's new plan: it opens the event, and `withdrawRecentNews` finds it. */
+  isPlan?: boolean
+}
 
-export const subjectOf = ({ kind, title }: ContentRow, hasBlocked: boolean): string =>
-  hasBlocked ? `您预订的${kind === KIND.activity ? '活动' : '展会'}` : titled(title)
-
-export const noticeTypeOf = ({ kind }: ContentRow): NoticeType =>
-  kind === KIND.activity ? NOTICE.activity : NOTICE.system
-
-/** Also tells guests who have been checked in: events may last for days. `actor_id`: the user who changed the event. */
+/**
+ * Also tells guests who have been checked in: events may last for days. Those who have blocked the organiser get none of the
+ * organiser's texts and pictures.
+ */
 export function notifyGuests(
   context: TransitionContext,
-  content: ContentRow,
+  event: ContentRow,
   textFor: (guest: Guest) => string,
-  linkFor: (guest: Guest) => string,
-  actor_id?: number,
+  { actor_id, isPlan = false }: NoticeOptions = {},
 ): void {
+  const { id, kind, title } = event
   const guests = context.db.all<Guest>(
     `SELECT buyer_id AS user_id, sum(total) AS fee, sum(kind = 'booth') AS booths, max(kind <> 'booth') AS hasTicket,
-       sum(kind <> 'booth' AND status = 'open' AND used_at IS NULL) AS tickets,
+       sum(kind <> 'booth' AND used_at IS NULL) AS tickets,
        EXISTS(SELECT 1 FROM marks WHERE user_id = buyer_id AND kind = 'block' AND target_id = :organiser) AS hasBlocked
-     FROM orders WHERE content_id = :id AND kind IN('signup', 'ticket', 'booth') AND status IN('open', 'used') GROUP BY buyer_id`,
-    { id: content.id, organiser: content.user_id },
+     FROM orders WHERE content_id = :id AND kind IN('signup', 'ticket', 'booth') AND status = 'open' GROUP BY buyer_id`,
+    { id, organiser: event.user_id },
   )
   const notices = guests.map((guest) => ({
     user_id: guest.user_id,
-    type: noticeTypeOf(content),
+    type: kind === KIND.activity ? NOTICE.activity : NOTICE.system,
     title: '变更通知' as const,
-    content: `${subjectOf(content, Boolean(guest.hasBlocked))}${textFor(guest)}`,
-    ...(guest.hasBlocked
-      ? { link: bookingPage(guest) }
-      : { actor_id, link: linkFor(guest), img: firstPicture(content) }),
+    content: `${guest.hasBlocked ? `您预订的${kind === KIND.activity ? '活动' : '展会'}` : titled(title)}${textFor(guest)}`,
+    link: isPlan && !guest.hasBlocked ? linkToContent(event) : bookingPage(guest),
+    ...(isPlan && { about_id: id }),
+    ...(!guest.hasBlocked && { actor_id, img: firstPicture(event) }),
   }))
   refreshOrders(context, notices)
   void addEssentialNotices(context, notices)

@@ -2,7 +2,8 @@ import { DAY_MS } from '#shared/durations'
 import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { timeText } from '../../time'
-import { CALLED_OFF } from './calledOff'
+import { closedSellerContact } from '../accounts/closedSellers'
+import { CALLED_OFF } from './refundRights'
 import type { OrderRow } from './transitions'
 
 /** Expired orders are listed this long, since their payment may still arrive. */
@@ -34,9 +35,8 @@ export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
     .all<OpenOrder>(
       `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.refused_at, o.contact,
          ${CALLED_OFF} IS NOT NULL AS isCalledOff,
-         concat_ws(' ', u.nickname, '(' || u.id || ')', gone.phone, gone.company, gone.credit_code) AS merchant
+         trim(u.nickname || ' (' || u.id || ') ' || ${closedSellerContact('u.id')}) AS merchant
        FROM orders o JOIN content c ON c.id = o.content_id JOIN users u ON u.id = o.seller_id
-         LEFT JOIN closed_sellers gone ON gone.user_id = u.id
        WHERE o.kind = 'product' AND (o.status IN('unpaid', 'open', 'refunding')
          OR o.status = 'cancelled' AND o.expired = 1 AND o.changed_at > :expiredSince
          OR o.status = 'done' AND o.refused_at IS NOT NULL AND o.changed_at > :refusedSince)

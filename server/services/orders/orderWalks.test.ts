@@ -7,6 +7,7 @@ import { ApiError } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import { startServer, type TestServer } from '../../testing'
 import { timeText } from '../../time'
+import { block, unblock } from '../accounts/blacklist'
 import { deleteActivity, saveActivity, takeOffline } from '../activities/publishing'
 import { signUp } from '../activities/signUp'
 import type { ContentRow } from '../content/content'
@@ -37,10 +38,16 @@ const GUEST = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '138
 const TRAVELER = { name: '林小舟', cardType: '护照', cardNo: 'E1', phone: '13800000001', email: '' }
 const BOOKER = { name: '林小舟', phone: '13800000001', email: '', remark: '' }
 
-/** Words of notices that promise a refund: at any time, or until the end of the activity. */
-const ANYTIME = /可随时退票|》已取消|可(随时)?在订单中申请退款/
-const UNTIL_END = /结束前未验票的.*可以退票/
-/** These promises hold until the merchant is restored. */
+/**
+ * Words of notices that promise a refund, and until when: with the end of the order, and the time of the notice. The first
+ * one that fits counts. Those of `SUSPENDED` hold until the merchant is restored.
+ */
+const PROMISES: [RegExp, (end: number, now: number) => number][] = [
+  [/随时|》已取消/, () => Infinity],
+  [/结束后一周内/, (end) => end + 7 * DAY_MS],
+  [/一周内/, (_end, now) => now + 7 * DAY_MS],
+  [/未验票的.*可以退票|可在订单中申请退款/, (end) => end],
+]
 const SUSPENDED = /已被平台停用/
 
 /** A merchant with an activity and a tour, and three buyers. */
@@ -105,6 +112,16 @@ function openMarket(server: TestServer) {
 
 type Market = ReturnType<typeof openMarket>
 
+type Choice = { buyer: number; ticket: OrderRow; order: OrderRow }
+
+/** Who acts: suspended users can't. The others are the operator and the clock. */
+const ACTORS: [RegExp, (market: Market, choice: Choice) => number][] = [
+  [/^(sign up|order the tour)/, (_, { buyer }) => buyer],
+  [/^return/, (_, { ticket }) => ticket.buyer_id],
+  [/^(cancel|ask)/, (_, { order }) => order.buyer_id],
+  [/activity|time|tour$|grant|refuse|check in|block/, ({ merchant }) => merchant],
+]
+
 /** Runs one random action. Many are refused, as in real life. Two of them are listed twice, to be more frequent. */
 async function act(market: Market, random: (below: number) => number): Promise<string> {
   const { context, clock, db, merchant, buyers, party, tour, saveParty, saveTour } = market
@@ -119,6 +136,7 @@ async function act(market: Market, random: (below: number) => number): Promise<s
   const suspended = db
     .column('SELECT id FROM users WHERE suspended IS NOT NULL')
     .filter((id) => [merchant, ...buyers].includes(id))
+  const blocked = db.column('SELECT id FROM marks WHERE user_id = ?', merchant)
 
   const actions: Record<string, () => unknown> = {
     'sign up': () => market.join(buyer),
@@ -145,6 +163,8 @@ async function act(market: Market, random: (below: number) => number): Promise<s
     'restore somebody': () => suspended.length && restoreUser(context, suspended[random(suspended.length)]),
     'restore somebody else': () =>
       suspended.length && restoreUser(context, suspended[random(suspended.length)]),
+    'block a buyer': () => block(context, merchant, buyer),
+    'unblock somebody': () => blocked.length && unblock(context, merchant, blocked[random(blocked.length)]),
     'let hours pass': () => (clock.now += random(30) * HOUR_MS),
     'let days pass': () => (clock.now += random(3) * DAY_MS),
     ...(random(8) === 0 && {
@@ -154,8 +174,8 @@ async function act(market: Market, random: (below: number) => number): Promise<s
   }
   const names = Object.keys(actions)
   const name = names[random(names.length)]
-  const isMerchants = /activity|time|tour$|grant|refuse|check in/.test(name) && !name.startsWith('order')
-  if (isMerchants && suspended.includes(merchant)) return `(${name}: suspended)`
+  const actor = ACTORS.find(([names]) => names.test(name))?.[1](market, { buyer, ticket, order })
+  if (suspended.includes(actor ?? 0)) return `(${name}: suspended)`
   try {
     await actions[name]()
   } catch (error) {
@@ -186,9 +206,8 @@ function isPossible({ db }: Market, action: () => void): boolean {
 interface Memory {
   /** Id of the last notice that was read. */
   noticeId: number
-  /** Orders that can be refunded at any time, and until the end of the activity, as their buyers were told. */
-  anytime: Set<number>
-  untilEnd: Set<number>
+  /** Until when orders can be refunded, as their buyers were told. */
+  promises: Map<number, number>
   /** Orders that can be refunded while the merchant is suspended. */
   suspended: Set<number>
   paid: Set<number>
@@ -196,10 +215,16 @@ interface Memory {
   tickets: Map<string, string>
 }
 
-const SETTLED = ['unpaid', 'refunded', 'cancelled', 'used', 'refunding']
+const SETTLED = ['unpaid', 'refunded', 'refunding']
+
+const endOf = ({ db, party }: Market, { kind, returns_at }: OrderRow): number =>
+  kind === 'product'
+    ? returns_at! + DAY_MS
+    : knownEvent(db.get<ContentRow>('SELECT * FROM content WHERE id = ?', party)!).end_at!
 
 /** Reads the notices of the last step. Returns the users who were told something about the activity. */
-function readNotices({ db, orders }: Market, memory: Memory): Set<number> {
+function readNotices(market: Market, memory: Memory): Set<number> {
+  const { db, clock, orders } = market
   const notices = db.all<{ id: number; user_id: number; content: string; link: string }>(
     'SELECT id, user_id, content, link FROM notices WHERE id > ? ORDER BY id',
     memory.noticeId,
@@ -211,12 +236,12 @@ function readNotices({ db, orders }: Market, memory: Memory): Set<number> {
     if (isParty) told.add(user_id)
     for (const order of orders()) {
       const isMeant = isParty
-        ? order.kind === 'signup' && order.status === 'open' && order.buyer_id === user_id
+        ? order.kind === 'signup' && order.buyer_id === user_id
         : link.endsWith(`?orderId=${order.id}`)
-      if (!isMeant) continue
+      const promise = isMeant && PROMISES.find(([words]) => words.test(content))
+      if (!promise) continue
       if (SUSPENDED.test(content)) memory.suspended.add(order.id)
-      else if (UNTIL_END.test(content)) memory.untilEnd.add(order.id)
-      else if (ANYTIME.test(content)) memory.anytime.add(order.id)
+      else memory.promises.set(order.id, promise[1](endOf(market, order), clock.now))
     }
   }
   return told
@@ -229,29 +254,32 @@ function faultsOf(market: Market, memory: Memory): string[] {
   const told = readNotices(market, memory)
   if (!db.value('SELECT suspended IS NOT NULL FROM users WHERE id = ?', merchant)) memory.suspended.clear()
 
-  const known = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', party)!
-  const isAhead = knownEvent(known).end_at! > clock.now
-  for (const { id, kind, status, buyer_id, no } of market.orders()) {
+  for (const order of market.orders()) {
+    const { id, kind, status, buyer_id, no, used_at, refused_at } = order
     if (kind === 'product' && ['open', 'refunding', 'done'].includes(status)) memory.paid.add(id)
     if (status === 'cancelled' && memory.paid.has(id)) faults.push(`the paid order ${id} is cancelled`)
-    if (status === 'refunding') memory.anytime.add(id) // after a refusal, the buyer can ask again
 
-    const isPromised =
-      memory.anytime.has(id) || memory.suspended.has(id) || (isAhead && memory.untilEnd.has(id))
     const refund = (): void =>
       kind === 'signup' ? refundTicket(context, buyer_id, no) : askRefund(context, buyer_id, id)
-    if (isPromised && !SETTLED.includes(status) && !isPossible(market, refund))
+    const isFinal = used_at !== null || (refused_at ?? 0) >= endOf(market, order)
+    const isPromised = memory.suspended.has(id) || (memory.promises.get(id) ?? 0) > clock.now
+    const isCancelled = kind === 'product' && status === 'cancelled'
+    const canRefund = !SETTLED.includes(status) && !isCancelled && isPossible(market, refund)
+    if (isPromised && !isFinal && !SETTLED.includes(status) && !isCancelled && !canRefund)
       faults.push(
         `the buyer of order ${id} (${kind}) was told about a refund, and can't have it:`,
         ...db.column<string>('SELECT content FROM notices WHERE user_id = ? ORDER BY id', buyer_id),
       )
+    if (used_at !== null && canRefund) faults.push(`the used ticket ${id} can be returned`)
   }
 
+  const isAway = (buyer: number): boolean =>
+    db.value('SELECT suspended IS NOT NULL FROM users WHERE id = ?', buyer) === 1
   for (const buyer of buyers)
     for (const ticket of listTickets(context, buyer, '', { page: 1, size: 50, offset: 0 }).list) {
-      const shown = `${ticket.startTime} ${ticket.deleted ? '已取消' : ''}`
+      const shown = ticket.deleted ? '已取消' : ticket.startTime
       const before = memory.tickets.get(ticket.id) ?? shown
-      const isUsable = ticket.status === TICKET_STATE.open && ticket.endAt! > clock.now
+      const isUsable = ticket.status === TICKET_STATE.open && ticket.endAt! > clock.now && !isAway(buyer)
       if (isUsable && shown !== before && !told.has(buyer))
         faults.push(`ticket ${ticket.id} changed from "${before}" to "${shown}" without a word`)
       memory.tickets.set(ticket.id, shown)
@@ -259,15 +287,13 @@ function faultsOf(market: Market, memory: Memory): string[] {
 
   const heldAt = (contentId: number, condition: string): number =>
     db.value(`SELECT ifnull(sum(qty), 0) FROM orders o WHERE content_id = ? AND ${condition}`, contentId)!
-  if (heldAt(party, "status IN('open', 'used')") > PLACES)
-    faults.push('a place at the activity is sold twice')
+  if (heldAt(party, "status = 'open'") > PLACES) faults.push('a place at the activity is sold twice')
   const onTour =
     "status NOT IN('cancelled', 'refunded') AND leaves_at = (SELECT start_at FROM content WHERE id = o.content_id)"
   if (heldAt(tour, onTour) > PLACES + 1) faults.push('a seat of the tour is sold twice')
   for (const id of [party, tour]) {
     const sold = db.value('SELECT sold FROM content WHERE id = ?', id)
-    if (sold !== heldAt(id, "status IN('open', 'used', 'done', 'refunding')"))
-      faults.push(`wrong figure at ${id}`)
+    if (sold !== heldAt(id, "status IN('open', 'done', 'refunding')")) faults.push(`wrong figure at ${id}`)
   }
   return faults
 }
@@ -283,7 +309,7 @@ test('in any order of events, places add up, and buyers can have what notices ha
     const market = openMarket(server)
     const memory: Memory = {
       ...{ noticeId: lastNotice(server), suspended: new Set() },
-      ...{ anytime: new Set(), untilEnd: new Set(), paid: new Set(), tickets: new Map() },
+      ...{ promises: new Map(), paid: new Set(), tickets: new Map() },
     }
     const log: string[] = []
     for (let step = 0; step < STEPS_PER_RUN; step++) {

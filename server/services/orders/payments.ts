@@ -2,8 +2,8 @@ import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
 import { seatsLeft } from '../products/skus'
 import { freeSeats } from '../products/waitingList'
-import { callOffReason, type CallOffReason } from './calledOff'
 import { hasLeft } from './periods'
+import { callOffReason, type CallOffReason } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 const REFUSALS: Record<CallOffReason, string> = {

@@ -13,8 +13,14 @@ export const hasLeft = (firstDay: number | null, now: number): boolean =>
 /** SQL condition: the row of `content` is no tour that has left. */
 export const NOT_LEFT = `ifnull(start_at + ${DAY_MS} > :now, 1)`
 
-/** SQL expression: when the tour of the order "o" is over. A visa service never is. */
-export const TOUR_END = `ifnull(o.returns_at + ${DAY_MS}, 9e15)`
+/** How long after its payment an order for a visa service ends: half a year, as its notices say. */
+export const VISA_PERIOD_MS = 182 * DAY_MS
+
+/**
+ * SQL expression: the end of the order "o" for the content "c", a row of `KNOWN_EVENTS`. That is the tour's last day, half a
+ * year after the payment of a visa service, or the end of the event. All rights and personal data follow it.
+ */
+export const ORDER_END = `ifnull(iif(o.kind = 'product', o.returns_at + ${DAY_MS}, c.end_at), 9e15)`
 
 /** Whether an activity or exhibition is over. */
 export const isOver = ({ end_at }: Partial<Pick<ContentRow, 'end_at'>>, now: number): boolean =>

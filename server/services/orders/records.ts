@@ -4,13 +4,13 @@ import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 import { mediaUrls } from '../../http/media'
 import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
-import { CALLED_OFF, type CallOffReason } from './calledOff'
 import { KNOWN_EVENTS } from './knownEvents'
 import { isOver } from './periods'
+import { CALLED_OFF, type CallOffReason, REFUND_RIGHT, type RefundRight } from './refundRights'
 import type { OrderRow, OrderStatus } from './transitions'
 
 /** An order with the fields of its content that lists show. */
-export interface ListedOrder extends OrderRow {
+export interface ListedOrder extends OrderRow, RefundRight {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
@@ -19,8 +19,9 @@ export interface ListedOrder extends OrderRow {
   place: string | null
   address: string | null
   eventDeletedAt: number | null
-  /** A tour or visa service only: why it won't be provided, although it was ordered. */
   calledOff: CallOffReason | null
+  /** Null if the account is deleted. */
+  buyerName: string | null
   /** Required documents of a visa service, as JSON. */
   documents: string | null
   /** Whether the buyer has reviewed this order. Bookings are free, so one review per exhibition is allowed. */
@@ -29,7 +30,8 @@ export interface ListedOrder extends OrderRow {
 
 export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.end_at, c.zone, c.place, c.address,
     c.deleted_at AS eventDeletedAt,
-    ${CALLED_OFF} AS calledOff,
+    ${CALLED_OFF} AS calledOff, ${REFUND_RIGHT},
+    (SELECT nickname FROM users WHERE id = o.buyer_id AND deleted_at IS NULL) AS buyerName,
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
     END AS reviewed
@@ -41,7 +43,6 @@ export const NEWEST_FIRST = 'ORDER BY o.created_at DESC, o.id DESC'
 const STATUS_NAMES: Record<OrderStatus, string> = {
   unpaid: '待支付',
   open: '待出行',
-  used: '已完成',
   done: '已完成',
   cancelled: '已取消',
   refunding: '退款审核中',
@@ -118,19 +119,14 @@ const BOOKING_TYPES: Partial<Record<OrderRow['kind'], number>> = {
 
 export const bookingType = (kind: OrderRow['kind']): number => BOOKING_TYPES[kind] ?? BOOKING_TYPE.booth
 
-const BOOKING_STATUS_NAMES: Partial<Record<OrderStatus, string>> = {
-  used: '已验票',
-  refunded: '已退票',
-  cancelled: '已失效',
-}
-
-/** Status of a booth, ticket or sign-up. Tickets for exhibitions stay open: `used_at` shows that their holders came. */
+/** Status of a booth, ticket or sign-up. */
 export function bookingStatus(
   { kind, status, used_at, eventDeletedAt, end_at }: Omit<ListedOrder, 'contact'>,
   now: number,
 ): string {
-  const name = BOOKING_STATUS_NAMES[status === 'open' && used_at !== null ? 'used' : status]
-  if (name) return name
+  if (status === 'refunded') return '已退票'
+  if (status === 'cancelled') return '已失效'
+  if (used_at !== null) return '已验票'
   if (eventDeletedAt !== null) return '已取消'
   if (!isOver({ end_at }, now)) return '已预定'
   return kind === 'booth' ? '已结束' : '未验票'

@@ -1,27 +1,61 @@
-import { DAY_MS } from '#shared/durations'
+// Who can have their money or ticket back, and until when. `docs/orders.md` has the table.
+import { DAY_MS, HOUR_MS } from '#shared/durations'
+import { REFUND_HOURS } from '#shared/refunds'
 import type { Context } from '../../context'
-import type { OrderRow } from './transitions'
+import { KIND } from '../content/kinds'
+import { KNOWN_EVENTS } from './knownEvents'
+import { ORDER_END } from './periods'
 
-/** Value of `refund_until`: a refund can be requested until the money is settled. */
-export const ANYTIME = 9e15
-
-/** The usual deadline is this long before the start. */
-export const NOTICE_PERIOD_MS = DAY_MS
+/** Why a tour, visa service or event doesn't take place for its buyers: then a refund has no deadline, and can't be refused. */
+export type CallOffReason = 'cancelled' | 'sellerGone' | 'suspended'
 
 /**
- * Until when a refund can be requested: the usual deadline, or `refund_until` if the buyer was told a later one. It isn't
- * worked out from how things stand now, or the next change would take back what was promised.
+ * SQL expression: the `CallOffReason` of the order "o" for the content "c", or NULL. It isn't stored, so a restored seller
+ * goes on where they were. What happens after the order's end changes nothing. Deleting a visa service only ends its sale.
  */
-export const refundDeadline = (
-  start: number | null,
-  { refund_until }: Pick<OrderRow, 'refund_until'>,
-): number => Math.max((start ?? Infinity) - NOTICE_PERIOD_MS, refund_until ?? 0)
+export const CALLED_OFF = `(SELECT CASE WHEN seller.deleted_at < ${ORDER_END} THEN 'sellerGone'
+    WHEN c.deleted_at < ${ORDER_END} AND (c.kind <> ${KIND.visa} OR o.status IN('unpaid', 'cancelled')) THEN 'cancelled'
+    WHEN seller.suspended_at < ${ORDER_END} THEN 'suspended' END
+  FROM users seller WHERE seller.id = o.seller_id)`
+
+/** How long refunds are possible after the end, if buyers or guests had no chance before. */
+export const LATE_REFUND_MS = 7 * DAY_MS
+
+/** SQL expression: the usual deadline for a refund of the order "o". */
+const USUAL_DEADLINE = `ifnull(iif(o.kind = 'product', o.leaves_at, c.start_at) - ${REFUND_HOURS * HOUR_MS}, ${ORDER_END})`
+
+/**
+ * SQL expression: until when the order "o" can be refunded, or its ticket returned. After the end, one refusal is final.
+ * While an event is offline, its guests can't open its page, and don't know whether it takes place.
+ */
+const REFUND_UNTIL = `CASE WHEN ${CALLED_OFF} IS NOT NULL THEN 9e15 WHEN o.refused_at >= ${ORDER_END} THEN 0
+  ELSE max(${USUAL_DEADLINE}, ifnull(o.refund_until, 0), iif(o.waiting > 0, ${ORDER_END} + ${LATE_REFUND_MS}, 0),
+    iif(o.refused_at IS NOT NULL OR o.kind <> 'product' AND c.offline_at IS NOT NULL, ${ORDER_END}, 0)) END`
+
+/** SQL columns of `RefundRight`. */
+export const REFUND_RIGHT = `${REFUND_UNTIL} AS refundUntil, ${USUAL_DEADLINE} AS usualDeadline`
+
+export interface RefundRight {
+  refundUntil: number
+  /** The deadline if nothing had happened. */
+  usualDeadline: number
+}
+
+/** Whether a refund is possible, also after the usual deadline. */
+export const hasLateRefund = ({ refundUntil, usualDeadline }: RefundRight, now: number): boolean =>
+  refundUntil > Math.max(now, usualDeadline)
+
+/** The new deadline of buyers or guests who are told of a change now: the end, or a week from now if it is over. */
+export const deadlineAfterNews = (end: number | null, now: number): number => {
+  const until = end ?? now
+  return until > now ? until : now + LATE_REFUND_MS
+}
 
 /** SQL condition: the valid tickets for the event ":id" in the table `orders`. */
 export const TICKETS_OF_EVENT = "content_id = :id AND kind IN('signup', 'ticket') AND status = 'open'"
 
 /**
- * Extends the right to a refund; it is never shortened. Call it in the moment in which the buyers are told.
+ * Extends the right to a refund; it is never shortened. Call it in the moment in which the buyers or guests are told.
  * `condition`: an SQL condition for the table `orders`, with `values`.
  */
 export const extendRefunds = (
@@ -34,3 +68,9 @@ export const extendRefunds = (
     ...values,
     until,
   })
+
+export const callOffReason = ({ db }: Pick<Context, 'db'>, orderId: number): CallOffReason | null =>
+  db.value<CallOffReason | null>(
+    `SELECT ${CALLED_OFF} FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id WHERE o.id = ?`,
+    orderId,
+  ) ?? null

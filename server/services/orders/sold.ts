@@ -1,5 +1,6 @@
 import { BOOKING_TYPE } from '#shared/booking'
 import { toYuan } from '#shared/money'
+import { SALE_STATE } from '#shared/orderStates'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
@@ -8,7 +9,6 @@ import { timeText } from '../../time'
 import { DELETED_NAME } from '../accounts/users'
 import { firstPicture } from '../content/content'
 import { PRODUCTS } from '../content/kinds'
-import { callOffReason } from './calledOff'
 import {
   bookingStatus,
   LISTED_ORDERS,
@@ -18,6 +18,7 @@ import {
   sellerStatus,
   statusOfNumber,
 } from './records'
+import { callOffReason } from './refundRights'
 import { ownOrder, applyTransition } from './transitions'
 
 /**
@@ -78,7 +79,8 @@ export const answerRefund = (
   answer: 'grantRefund' | 'refuseRefund',
 ): void => {
   const order = ownOrder(context, me, id, 'seller')
-  if (answer === 'refuseRefund' && callOffReason(context, id)) fail(409, '已取消的服务需要退款，不能拒绝')
+  if (answer === 'refuseRefund' && (order.owed || callOffReason(context, id)))
+    fail(409, '买家未能成行，需要退款，不能拒绝')
   applyTransition(context, order.id, answer)
 }
 
@@ -88,23 +90,14 @@ export function hideAftersale(context: Context, me: number, id: number): void {
   context.db.run('UPDATE orders SET aftersale = 0 WHERE id = ?', id)
 }
 
-interface WithBuyer extends ListedOrder {
-  nickname: string | null
-}
-
-const WITH_BUYER = LISTED_ORDERS.replace(
-  'FROM orders o',
-  ', u.nickname FROM orders o LEFT JOIN users u ON u.id = o.buyer_id AND u.deleted_at IS NULL',
-)
-
 /** Bookings of booths (`type` 1) or tickets (2) for the user's exhibitions. */
 export function soldBookings(context: Context, me: number, type: number, paging: Paging) {
   return selectPage(
     context.db,
-    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = :kind ${NEWEST_FIRST}`,
+    `${LISTED_ORDERS} WHERE o.seller_id = :me AND o.kind = :kind ${NEWEST_FIRST}`,
     { me, kind: type === BOOKING_TYPE.ticket ? 'ticket' : 'booth' },
     paging,
-    ({ contact, ...order }: WithBuyer) => {
+    ({ contact, ...order }: ListedOrder) => {
       const {
         comName = '',
         lxrName = '',
@@ -117,7 +110,7 @@ export function soldBookings(context: Context, me: number, type: number, paging:
         lordName: order.title ?? '',
         lordImg: mediaUrls(order.imgs),
         userId: order.buyer_id,
-        nickname: order.nickname ?? DELETED_NAME,
+        nickname: order.buyerName ?? DELETED_NAME,
         visitorName: lxrName,
         statusName: bookingStatus(order, context.now()),
         comname: comName,
@@ -128,21 +121,23 @@ export function soldBookings(context: Context, me: number, type: number, paging:
   )
 }
 
-const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
-  open: '已报名',
-  used: '已验票',
-  refunded: '已退款',
+function signUpStatus({ status, used_at }: ListedOrder): { statusId: number; statusName: string } {
+  if (status === 'refunded') return { statusId: SALE_STATE.refunded, statusName: '已退款' }
+  if (status === 'cancelled') return { statusId: SALE_STATE.cancelled, statusName: '已取消' }
+  return used_at === null
+    ? { statusId: SALE_STATE.open, statusName: '已报名' }
+    : { statusId: SALE_STATE.done, statusName: '已验票' }
 }
 
 /** Tickets for the user's activities. */
 export function soldSignUps(context: Context, me: number, paging: Paging) {
   return selectPage(
     context.db,
-    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = 'signup' ${NEWEST_FIRST}`,
+    `${LISTED_ORDERS} WHERE o.seller_id = :me AND o.kind = 'signup' ${NEWEST_FIRST}`,
     { me },
     paging,
-    (order: WithBuyer) => {
-      const { statusId, statusName } = sellerStatus(order)
+    (order: ListedOrder) => {
+      const { statusId, statusName } = signUpStatus(order)
       return {
         id: order.id,
         productId: order.content_id,
@@ -152,9 +147,9 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
         orderNo: String(order.id),
         fee: toYuan(order.total),
         status: statusId,
-        statusName: SIGN_UP_NAMES[order.status] ?? statusName,
+        statusName,
         buyerId: order.buyer_id,
-        buyerName: order.nickname ?? DELETED_NAME,
+        buyerName: order.buyerName ?? DELETED_NAME,
       }
     },
   )

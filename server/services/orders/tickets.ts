@@ -1,76 +1,57 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { REFUND_HOURS } from '#shared/refunds'
 import { TICKET_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { dateText, dayEnd, timeText, type TimeZone } from '../../time'
+import { dateText, timeText } from '../../time'
 import { findUser } from '../accounts/users'
+import { hasJoined } from '../activities/participants'
+import { quitGroup } from '../chats/groupMembers'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
+import { type Admission, admits, doorEnd, isUsed, usedUntil } from './admission'
 import { KNOWN_EVENTS } from './knownEvents'
 import { isOver } from './periods'
-import { ANYTIME, extendRefunds, refundDeadline } from './refundRights'
+import { hasLateRefund, REFUND_RIGHT, type RefundRight } from './refundRights'
 import { applyTransition } from './transitions'
 
 /** Tickets can be checked in from this long before the start. */
-const ADMISSION_PERIOD_MS = DAY_MS
+const ADMISSION_HOURS = 24
 
-/** A longer activity takes several days, and its tickets admit once on each of them. A party ends before. */
-const MAX_PARTY_MS = 12 * HOUR_MS
-
-const BATCH_SIZE = 50
-
-interface TicketRow {
+/** A ticket with its event, as guests know it. */
+export interface TicketRow extends Admission, RefundRight {
   id: number
   no: string
   /** A sign-up for an activity, or a ticket for an exhibition. */
   kind: 'signup' | 'ticket'
-  /** Admits its holder once on each day: to an exhibition, or to an activity of several days. */
-  isDaily: 0 | 1
+  content_id: number
   buyer_id: number
   title: string
   total: number
-  status: 'open' | 'used' | 'refunded' | 'cancelled'
+  /** "cancelled": it rests (`restingTickets.ts`), or its holder has closed the account. */
+  status: 'open' | 'refunded' | 'cancelled'
   people: string
-  /** When `status` last changed. */
-  changed_at: number | null
-  /** Latest check-in of a ticket for an exhibition, or for an activity after its first day. */
-  used_at: number | null
   imgs: string
   place: string | null
   address: string | null
   start_at: number | null
-  end_at: number | null
-  zone: TimeZone
   deleted_at: number | null
   is_deleted: 0 | 1
-  refund_until: number | null
   organiser: number
   category: string | null
 }
 
-const IS_DAILY = `(o.kind = 'ticket' OR ifnull(c.end_at - c.start_at > ${MAX_PARTY_MS}, 0))`
-
-/**
- * Title, time and place come from the event, since they may have changed after the order. While the event is offline, its
- * guests don't know whether it takes place, so they can return their tickets until the start.
- */
-const TICKETS = `
-  SELECT o.id, o.no, o.kind, ${IS_DAILY} AS isDaily, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.used_at,
-    iif(c.offline_at IS NULL, o.refund_until, max(ifnull(o.refund_until, 0), ifnull(c.start_at, 0))) AS refund_until,
+/** Title, time and place come from the event, since they may have changed after the order. */
+export const TICKETS = `
+  SELECT o.id, o.no, o.kind, o.content_id, o.buyer_id, c.title, o.total, o.status, o.people, o.used_at, ${REFUND_RIGHT},
     c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.is_deleted, c.user_id AS organiser, type.name AS category
   FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
 
-/** A ticket is cancelled if its holder is suspended, or blocked by the organiser. The app shows it by `deleted`. */
-const STATUS_CODES: Record<TicketRow['status'], number> = {
-  ...TICKET_STATE,
-  cancelled: TICKET_STATE.refunded,
-}
-
-const IS_UNUSABLE = `(o.status <> 'open' AND NOT (o.status = 'used' AND ${IS_DAILY}) OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
+const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 
 const IN_WALLET = "o.buyer_id = :me AND iif(o.kind = 'ticket', o.ticket_hid, o.buyer_hid) = 0"
 
@@ -94,7 +75,7 @@ export const listTickets = (
 /** `paid`: those for activities with a fee. A ticket for an exhibition is free or paid at the entrance. */
 export function countUsableTickets({ db, now }: Context, me: number): { all: number; paid: number } {
   const usable = `${TICKETS} AND o.buyer_id = :me AND NOT ${IS_UNUSABLE}`
-  const tickets = db.all<TicketRow>(usable, { me, now: now() })
+  const tickets = db.all<TicketRow>(usable, { me, now: now() }).filter((ticket) => admits(ticket, now()))
   return { all: tickets.length, paid: tickets.filter(({ kind, total }) => kind === 'signup' && total).length }
 }
 
@@ -118,16 +99,18 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   category: ticket.category ?? '',
   status: statusCode(ticket, now),
   isPass: ticket.kind === 'ticket',
-  isDaily: Boolean(ticket.isDaily),
-  /** Until when a daily ticket counts as used: it admits again on the next day. */
+  /** Its event lasts for several days, and it admits once on each of them. */
+  isDaily: (ticket.end_at ?? 0) - (ticket.start_at ?? 0) > DAY_MS,
+  /** Until when the latest check-in counts. Before the event's end, the ticket admits again. */
   usedUntil: usedUntil(ticket),
   deleted: isCancelled(ticket),
-  /** Only the ticket or the event was cancelled: the event wasn't deleted. */
+  /** The ticket isn't valid, but its event wasn't deleted. */
   cancelled: isCancelled(ticket) && !ticket.is_deleted,
-  moved: (ticket.refund_until ?? 0) > now,
+  /** It can still be returned, although the usual deadline has passed. */
+  moved: hasLateRefund(ticket, now),
   paid: ticket.total > 0,
   startAt: ticket.start_at,
-  endAt: ticket.end_at,
+  endAt: doorEnd(ticket),
   /** Only the names; the other data is for the organiser. */
   visitors: (JSON.parse(ticket.people) as { name?: string; lxrName?: string }[]).map(({ name, lxrName }) => ({
     name: name ?? lxrName ?? '',
@@ -138,26 +121,8 @@ const isCancelled = ({ deleted_at, status }: TicketRow): boolean =>
   deleted_at !== null || status === 'cancelled'
 
 function statusCode(ticket: TicketRow, now: number): number {
-  const isValid = ticket.status === 'open' || ticket.status === 'used'
-  if (!isValid) return STATUS_CODES[ticket.status]
+  if (ticket.status === 'refunded') return TICKET_STATE.refunded
   return isUsed(ticket, now) ? TICKET_STATE.used : TICKET_STATE.open
-}
-
-/** Latest check-in. */
-const checkedInAt = ({ status, changed_at, used_at }: TicketRow): number | null =>
-  used_at ?? (status === 'used' ? changed_at : null)
-
-/** The end of the day on which a daily ticket was last used, by the clock of the venue; null if it wasn't. */
-function usedUntil(ticket: TicketRow): number | null {
-  const at = ticket.isDaily ? checkedInAt(ticket) : null
-  return at === null ? null : dayEnd(at, ticket.zone) + 1000
-}
-
-/** A daily ticket is used until the next day, unless the activity is over. */
-function isUsed(ticket: TicketRow, now: number): boolean {
-  const until = usedUntil(ticket)
-  const admitsAgain = until !== null && until <= now && (ticket.end_at ?? 0) > now
-  return (ticket.status === 'used' && !admitsAgain) || (until ?? 0) > now
 }
 
 export function ticketDetail(context: Context, me: number, no: string) {
@@ -169,105 +134,63 @@ export function ticketDetail(context: Context, me: number, no: string) {
 /** The words for an event in messages to its guests. */
 const eventName = ({ kind }: TicketRow): string => (kind === 'ticket' ? '展会' : '活动')
 
-/** Returns a ticket until 24 hours before the start, or later if its holder was told so. */
+/** Returns a ticket. Without one, its holder leaves the activity's group chat. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = ownTicket(context, me, no)
-    if (ticket.status === 'refunded') return // repeated after a lost reply
-    if (ticket.status === 'used' || ticket.used_at) fail(409, '票券已验票，不能退票')
-    if (refundDeadline(ticket.start_at, ticket) <= now()) {
+    const { id, content_id, status, used_at, refundUntil, organiser } = ticket
+    if (status === 'refunded') return // repeated after a lost reply
+    if (used_at !== null) fail(409, '票券已验票，不能退票')
+    if (refundUntil <= now()) {
       const event = eventName(ticket)
-      fail(409, isOver(ticket, now()) ? `${event}已结束，不能退票` : `距${event}开始不足24小时，不能退票`)
+      fail(
+        409,
+        isOver(ticket, now())
+          ? `${event}已结束，不能退票`
+          : `距${event}开始不足${REFUND_HOURS}小时，不能退票`,
+      )
     }
-    applyTransition(context, ticket.id, 'returnTicket')
+    applyTransition(context, id, 'returnTicket')
+    const group = db.value('SELECT id FROM chats WHERE content_id = ?', content_id)
+    if (group && me !== organiser && !hasJoined(context, me, content_id)) quitGroup(context, me, group)
   })
 }
 
 export function hideTicket(context: Context, me: number, no: string): void {
   const ticket = ownTicket(context, me, no)
-  const { id, kind, isDaily, status, deleted_at } = ticket
-  const isValid = status === 'open' || (status === 'used' && isDaily)
-  if (isValid && deleted_at === null && !isOver(ticket, context.now())) {
+  const { id, kind, status, used_at, deleted_at } = ticket
+  if (status === 'open' && deleted_at === null && admits(ticket, context.now())) {
     const event = eventName(ticket)
-    fail(409, checkedInAt(ticket) ? `${event}期间每天都可凭此票入场，结束后才能删除` : '请先申请退票')
+    fail(409, used_at ? `${event}期间每天都可凭此票入场，结束后才能删除` : '请先申请退票')
   }
   context.db.run(`UPDATE orders SET ${kind === 'ticket' ? 'ticket_hid' : 'buyer_hid'} = 1 WHERE id = ?`, id)
 }
 
 /**
- * Cancels a batch of a deleted, suspended or blocked account's tickets for events that aren't over. Returns whether there
- * may be more. `organiser`: only for this user's events.
- */
-export function voidTickets(
-  context: Context,
-  userId: number,
-  transition: 'voidTicket' | 'voidSuspended' | 'voidBlocked' = 'voidTicket',
-  organiser: number | null = null,
-): boolean {
-  const ids = context.db.column<number>(
-    `SELECT o.id FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
-     WHERE o.buyer_id = :userId AND o.kind IN('signup', 'ticket') AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
-       AND o.seller_id = ifnull(:organiser, o.seller_id) LIMIT ${BATCH_SIZE}`,
-    { userId, organiser, now: context.now() },
-  )
-  context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, transition)))
-  return ids.length === BATCH_SIZE
-}
-
-/** The event of the cancelled ticket "o" is ahead and has a place for one more guest, whom its organiser hasn't blocked. */
-const CAN_BE_RESTORED = `c.deleted_at IS NULL AND ifnull(c.end_at, :now) >= :now
-  AND (o.kind = 'ticket' OR ifnull(nullif(CAST(c.data ->> 'maxPeople' AS INT), 0), 9e15) > c.sold)
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = o.seller_id AND target_id = o.buyer_id)`
-
-/**
- * A suspended guest is restored: tickets for events that still have places are valid again. Notices name the others. The
- * guest wasn't told of changes meanwhile, so the tickets can be returned until the event's end.
- */
-export function restoreTickets(context: Context, userId: number): void {
-  const { db, now } = context
-  const voided = db.column<number>(
-    `SELECT id FROM orders WHERE buyer_id = ? AND kind IN('signup', 'ticket') AND suspended = 1 ORDER BY id`,
-    userId,
-  )
-  const endIfOpen = `SELECT ifnull(c.end_at, ${ANYTIME}) FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
-    WHERE o.id = :id AND ${CAN_BE_RESTORED}`
-  for (const id of voided) {
-    const end = db.value<number>(endIfOpen, { id, now: now() })
-    applyTransition(context, id, end ? 'restoreTicket' : 'refuseRestored')
-    if (end) extendRefunds(context, end, 'id = :id', { id })
-  }
-}
-
-/**
- * Checks in a guest, with a daily ticket once on each day. An early check-in is refused with the name of
- * the event, since the organiser may have several.
+ * Checks in a guest, once on each day. An early check-in is refused with the name of the event, since the organiser may
+ * have several.
  */
 export function checkInTicket(context: Context, me: number, no: string): void {
-  const { db, now } = context
+  const { db, now, pushFrame } = context
   db.transaction(() => {
     const ticket = findTicket(context, no)
-    const { id, kind, buyer_id, title, organiser, status, start_at, zone, deleted_at } = ticket
+    const { id, buyer_id, title, organiser, status, start_at, zone, deleted_at } = ticket
     const event = eventName(ticket)
     if (organiser !== me) fail(460, `仅${event}主办方可以验票`)
-    if (isUsed(ticket, now())) fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
+    if (isUsed(ticket, now())) fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
     if (status === 'cancelled') {
       const hasAccount = findUser(db, buyer_id)?.suspended === null
       fail(409, hasAccount ? '票券已失效' : '持票人的账号已注销或停用，票券已失效')
     }
     if (deleted_at !== null) fail(409, `${event}已取消，票券已失效`)
-    if (isOver(ticket, now())) fail(409, `${event}已结束，无法验票`)
-    if (start_at !== null && start_at - now() > ADMISSION_PERIOD_MS)
-      fail(409, `${titled(title)}将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
-    if (kind === 'signup' && status === 'open') applyTransition(context, id, 'checkIn')
-    else admitToday(context, ticket)
+    if (isOver({ end_at: doorEnd(ticket) }, now())) fail(409, `${event}已结束，无法验票`)
+    if (start_at !== null && start_at - now() > ADMISSION_HOURS * HOUR_MS)
+      fail(409, `${titled(title)}将于 ${dateText(start_at, zone)} 举行，开始前${ADMISSION_HOURS}小时内可验票`)
+    db.run('UPDATE orders SET used_at = ? WHERE id = ?', now(), id)
+    for (const side of new Set([buyer_id, organiser])) pushFrame(side, { type: 'order' })
   })
-}
-
-function admitToday({ db, now, pushFrame }: Context, { id, buyer_id, organiser }: TicketRow): void {
-  db.run('UPDATE orders SET used_at = ? WHERE id = ?', now(), id)
-  for (const side of new Set([buyer_id, organiser])) pushFrame(side, { type: 'order' })
 }
 
 /**
@@ -277,13 +200,12 @@ function admitToday({ db, now, pushFrame }: Context, { id, buyer_id, organiser }
 const REPEAT_MS = MINUTE_MS
 
 export function isJustCheckedIn({ db, now }: Context, no: string): boolean {
-  const ticket = db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() })
-  return (ticket?.used_at ?? ticket?.changed_at ?? 0) > now() - REPEAT_MS
+  return db.value('SELECT used_at > ? FROM orders WHERE no = ?', now() - REPEAT_MS, no) === 1
 }
 
 /** The local check-in time: "14:03", on other days with the date. */
-function checkInTimeText({ changed_at, used_at, zone }: TicketRow, now: number): string {
-  const text = timeText(used_at ?? changed_at, zone)
+function checkInTimeText({ used_at, zone }: TicketRow, now: number): string {
+  const text = timeText(used_at, zone)
   return dateText(now, zone) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)
 }
 
@@ -292,7 +214,7 @@ function ownTicket(context: Context, me: number, no: string): TicketRow {
   return ticket.buyer_id === me ? ticket : fail(404, NOT_FOUND)
 }
 
-const findTicket = ({ db, now }: Context, no: string): TicketRow =>
-  db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() }) ?? fail(404, NOT_FOUND)
+const findTicket = ({ db }: Context, no: string): TicketRow =>
+  db.get<TicketRow>(`${TICKETS} AND o.no = ?`, no) ?? fail(404, NOT_FOUND)
 
 const NOT_FOUND = '票券不存在'

@@ -5,9 +5,9 @@ import { fail } from '../../http/reply'
 import { fillFreeSeats } from '../products/waitingList'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
-import { ANYTIME } from './refundRights'
+import { VISA_PERIOD_MS } from './periods'
 
-export type OrderStatus = 'unpaid' | 'open' | 'used' | 'done' | 'cancelled' | 'refunding' | 'refunded'
+export type OrderStatus = 'unpaid' | 'open' | 'done' | 'cancelled' | 'refunding' | 'refunded'
 
 export interface OrderRow {
   id: number
@@ -32,14 +32,19 @@ export interface OrderRow {
   created_at: number
   /** The tour's departure, as it was at the time of the order. */
   leaves_at: number | null
+  /** The tour's last day, or half a year after the payment of a visa service. */
   returns_at: number | null
   /** "2026-05-01至2026-05-09" */
   travel: string | null
-  /** Until when a refund can be requested, if the buyer was told a later time than the usual deadline: `refundDeadline`. */
+  /** 1: the tour has other dates now. `returns_at` is the later one of both, since buyer and seller may agree on either. */
+  new_dates: number
+  /** Until when a refund is possible, as the buyer was told: `REFUND_RIGHT`. */
   refund_until: number | null
+  /** 1: the requested refund can't be refused. */
+  owed: number
   /** 1: cancelled since it wasn't paid in time, or was called off. The payment may still arrive. */
   expired: number
-  /** Latest check-in of a ticket for an exhibition, or for an activity after its first day. */
+  /** Latest check-in of a ticket: `admission.ts`. */
   used_at: number | null
 }
 
@@ -55,9 +60,14 @@ interface Transition {
   sellerNotice?: string
   /** Notice to the seller of a paid ticket. The amount to refund is added. */
   refundNotice?: string
+  /** Further SQL assignments. */
+  sets?: string
 }
 
 const TICKETS: OrderRow['kind'][] = ['signup', 'ticket']
+
+/** A visa service has no dates. Its order ends some time after the payment. */
+const VISA_ENDS = `returns_at = iif(leaves_at IS NULL, :now + ${VISA_PERIOD_MS}, returns_at)`
 
 /** State machine of product orders and tickets. Nothing else changes their status. */
 export const TRANSITIONS = {
@@ -68,6 +78,7 @@ export const TRANSITIONS = {
     refusal: '订单状态已变，请刷新',
     buyerNotice: '订单已支付成功{waiting}',
     sellerNotice: '买家已付款',
+    sets: VISA_ENDS,
   },
   /** The buyer has paid after the order had expired. */
   payLate: {
@@ -77,6 +88,7 @@ export const TRANSITIONS = {
     refusal: '订单状态已变，请刷新',
     buyerNotice: '订单已支付成功{waiting}',
     sellerNotice: '买家已付款，订单已恢复',
+    sets: VISA_ENDS,
   },
   cancel: {
     of: 'product',
@@ -92,9 +104,16 @@ export const TRANSITIONS = {
     refusal: '订单状态已变，请刷新',
     buyerNotice: '订单超时未支付，已自动取消。如果您已付款，请联系商家确认，有名额时订单可以恢复',
     sellerNotice: '订单超时未支付，已自动取消',
+    sets: 'expired = 1',
   },
-  /** The tour or visa service won't be provided. `callOffOrders` notifies the buyer. */
-  callOff: { of: 'product', from: 'unpaid', to: 'cancelled', refusal: '订单状态已变，请刷新' },
+  /** The tour or visa service won't be provided. `callOffSales` notifies the buyer. */
+  callOff: {
+    of: 'product',
+    from: 'unpaid',
+    to: 'cancelled',
+    refusal: '订单状态已变，请刷新',
+    sets: 'expired = 1',
+  },
   finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
   /** Some travellers never got a regular seat. Their buyer has paid for them, and may ask for a refund. */
   finishWaitlisted: {
@@ -119,6 +138,7 @@ export const TRANSITIONS = {
     to: 'refunding',
     refusal: '仅待出行的订单可以申请退款',
     sellerNotice: '买家申请退款，请及时处理',
+    sets: 'aftersale = 1, refused_at = NULL',
   },
   refuseRefund: {
     of: 'product',
@@ -126,6 +146,7 @@ export const TRANSITIONS = {
     to: 'open',
     refusal: '该订单没有待处理的退款申请',
     buyerNotice: '商家已拒绝您的退款申请',
+    sets: 'refused_at = :now, buyer_hid = 0', // the order is active again, so the buyer must see it
   },
   grantRefund: {
     of: 'product',
@@ -153,67 +174,26 @@ export const TRANSITIONS = {
     buyerNotice: '订单取消后收到您的付款，¥{fee}应由商家退还给您',
     sellerNotice: '订单取消后买家仍付了款，请尽快将¥{fee}退还给买家',
   },
-  /** A ticket can be returned without the organiser's consent. */
+  /** A ticket can be returned without the organiser's consent, also while it rests. */
   returnTicket: {
     of: TICKETS,
-    from: 'open',
+    from: ['open', 'cancelled'],
     to: 'refunded',
     refusal: '该票券已使用或已退款',
     refundNotice: '有1人退票',
   },
-  /** The ticket's holder has deleted their account. */
-  voidTicket: {
-    of: TICKETS,
-    from: 'open',
-    to: 'cancelled',
-    refusal: '该票券已使用或已退款',
-    refundNotice: '有1人注销账号，票券已失效',
-  },
-  /** The ticket's holder is suspended. */
-  voidSuspended: {
-    of: TICKETS,
-    from: 'open',
-    to: 'cancelled',
-    refusal: '该票券已使用或已退款',
-    refundNotice: '有1人的账号被停用，票券已失效',
-  },
-  /** The organiser has blocked the ticket's holder. */
-  voidBlocked: {
-    of: TICKETS,
-    from: 'open',
-    to: 'cancelled',
-    refusal: '该票券已使用或已退款',
-    buyerNotice: '主办方已取消您的票券。如已付费，请联系客服退款',
-    refundNotice: '有1人被您拉黑，票券已失效',
-  },
-  /** The holder is restored, and the event still has a place. */
-  restoreTicket: {
-    of: TICKETS,
-    from: 'cancelled',
-    to: 'open',
-    refusal: '该票券未失效',
-    buyerNotice:
-      '您的账号已恢复，票券重新有效。请在票夹中核对时间和地点，如不便参加，结束前未验票的都可以退票',
-    sellerNotice: '有1人的账号已恢复，票券重新有效',
-  },
-  /** The holder is restored, but the event is full or over, or its organiser has blocked them. */
-  refuseRestored: {
-    of: TICKETS,
-    from: 'cancelled',
-    to: 'cancelled',
-    refusal: '该票券未失效',
-    buyerNotice: '您的账号已恢复，但名额已满、已结束或主办方已取消，票券无法恢复。如已付费，请联系主办方退款',
-  },
+  /** The holder may not come for now, or has closed the account: `restingTickets.ts`. */
+  rest: { of: TICKETS, from: 'open', to: 'cancelled', refusal: '该票券已退款', sets: 'used_at = NULL' },
+  reopen: { of: TICKETS, from: 'cancelled', to: 'open', refusal: '该票券未失效' },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
     of: TICKETS,
-    from: ['open', 'used'],
+    from: ['open', 'cancelled'],
     to: 'refunded',
     refusal: '该票券已退款',
     buyerNotice: '平台已为您退票',
     refundNotice: '平台已为1人退票',
   },
-  checkIn: { of: 'signup', from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
 } satisfies Record<string, Transition>
 
 export type TransitionName = keyof typeof TRANSITIONS
@@ -227,12 +207,14 @@ export type TransitionContext = Pick<Context, 'db' | 'now' | 'pushFrame'>
  */
 export function applyTransition(context: TransitionContext, id: number, name: TransitionName): void {
   const { db, now, pushFrame } = context
-  const { of, from, to, refusal, buyerNotice, sellerNotice, refundNotice }: Transition = TRANSITIONS[name]
+  const step: Transition = TRANSITIONS[name]
+  const { of, from, to, refusal, sets, buyerNotice, sellerNotice, refundNotice } = step
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
-  const { kind, buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
+  const { buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
     const changed = db.run(
-      `UPDATE orders SET status = :to, changed_at = :now, freed_at = iif(status = 'cancelled', changed_at, freed_at)
+      `UPDATE orders SET status = :to, changed_at = :now,
+         freed_at = iif(status = 'cancelled', changed_at, freed_at)${sets ? `, ${sets}` : ''}
        WHERE id = :id AND kind IN (SELECT value FROM json_each(:of))
        AND status IN (SELECT value FROM json_each(:from))`,
       { id, of: JSON.stringify([of].flat()), from: JSON.stringify([from].flat()), to, now: now() },
@@ -250,15 +232,6 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
         leaves_at,
       )
     if (isFreed) fillFreeSeats(context, order.content_id)
-    if (name === 'expire' || name === 'callOff') db.run('UPDATE orders SET expired = 1 WHERE id = ?', id)
-    if (kind !== 'product')
-      db.run('UPDATE orders SET suspended = ? WHERE id = ?', Number(name === 'voidSuspended'), id)
-    // A buyer who has asked in time can ask again after a refusal.
-    if (name === 'askRefund')
-      db.run('UPDATE orders SET aftersale = 1, refused_at = NULL, refund_until = ? WHERE id = ?', ANYTIME, id)
-    // The order is active again, so the buyer must see it.
-    if (name === 'refuseRefund')
-      db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
     const buyerPage = of !== 'product' ? '/pages/mine/piaojia' : `/pages/create/orderinfo?orderId=${id}`
     if (buyerNotice) notify(context, order, buyer_id, buyerNotice, buyerPage)
@@ -300,12 +273,8 @@ export const isHeldByBuyer = ({ db }: TransitionContext, id: number): boolean =>
 const soldTicketsPage = ({ kind }: OrderRow): string =>
   `/pages/create/qiyehao_list_maichu?tab=${kind === 'ticket' ? 'ticket' : 'activity'}`
 
-function sellerPage(step: TransitionName, order: OrderRow): string {
-  if (step === 'restoreTicket') return soldTicketsPage(order)
-  return step === 'askRefund'
-    ? '/pages/create/qiyehao_list_shouhou'
-    : `/pages/create/orderinfo?orderId=${order.id}`
-}
+const sellerPage = (step: TransitionName, { id }: OrderRow): string =>
+  step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
 
 function notify(
   context: TransitionContext,

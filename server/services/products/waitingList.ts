@@ -1,11 +1,11 @@
+import { HOUR_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
+import { REFUND_HOURS } from '#shared/refunds'
 import type { Context } from '../../context'
 import { type ContentRow, firstPicture } from '../content/content'
 import { KIND } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
-import { NOT_LEFT } from '../orders/periods'
-import { ANYTIME, extendRefunds, NOTICE_PERIOD_MS } from '../orders/refundRights'
 import { factsOf } from './facts'
 
 /** Orders for the tour's present dates. Those for earlier ones don't take its seats. */
@@ -27,8 +27,9 @@ interface WaitingOrder {
   waiting: number
 }
 
-/** Tours that will take place: neither departed nor called off. */
-const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ${NOT_LEFT}
+/** Tours that will take place, and leave late enough for the buyers to decline. */
+const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL
+  AND ifnull(start_at - ${REFUND_HOURS * HOUR_MS} > :now, 1)
   AND EXISTS(SELECT 1 FROM users u WHERE u.id = content.user_id AND u.deleted_at IS NULL AND u.suspended IS NULL)`
 
 /** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */
@@ -46,9 +47,6 @@ export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>
     if (!seated) return
     free -= seated
     db.run('UPDATE orders SET waiting = waiting - ? WHERE id = ?', seated, order.id)
-    // Until now, the order could be refunded at any time: a seat at the last moment doesn't change that.
-    if ((start_at ?? Infinity) - now() < NOTICE_PERIOD_MS)
-      extendRefunds(context, ANYTIME, 'id = :id', { id: order.id })
     const left = order.waiting - seated
     const notice = {
       user_id: order.buyer_id,

@@ -4,17 +4,25 @@ import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { withInlineErrors } from '@/utils/request'
 
-/** Adds to the question before a deletion how many people have booked the tour, visa service, event or exhibition. */
-export async function withBookedPeople(question: ConfirmOptions, id: Id): Promise<ConfirmOptions> {
+/** What an action means for those who have booked. */
+export const BOOKED_EFFECTS = {
+  delete: '删除后将通知他们取消，已收取的费用需要退还。',
+  /** For activities and exhibitions: their page can't be opened meanwhile. */
+  offline: '下架只停止报名，期间他们可以退票；如要取消，请删除。',
+}
+
+/** Adds to a question how many people have booked the tour, visa service, activity or exhibition, and the `effect` on them. */
+export async function withBookedPeople(
+  question: ConfirmOptions,
+  id: Id,
+  effect: string,
+): Promise<ConfirmOptions> {
+  if (!effect) return question
   try {
     const { data: people } = await withInlineErrors(() => qiyehaoApi.countBookedPeople(id))
-    if (!people) return question
-    return {
-      ...question,
-      content: `已有${people}人预订，删除后将通知他们取消，已收取的费用需要退还。${question.content}`,
-    }
+    return people ? { ...question, content: `已有${people}人预订，${effect}${question.content}` } : question
   } catch (error) {
-    logger.warn('[delete] 预订人数查询失败:', error)
+    logger.warn('[booked] 预订人数查询失败:', error)
     return question
   }
 }

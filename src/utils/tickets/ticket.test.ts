@@ -49,7 +49,7 @@ test('a ticket for an exhibition is used for one day, also in an offline copy, a
   vi.setSystemTime(usedUntil)
   expect([ticketLabel(ticket), canRefundLate(ticket)]).toEqual(['待验票', false])
   vi.setSystemTime(usedUntil + 3 * DAY_MS)
-  expect(ticketLabel(ticket)).toBe('已过期')
+  expect(ticketLabel(ticket)).toBe('已验票')
 })
 
 test.each([

@@ -12,7 +12,7 @@ export interface Ticket {
   /** `startTime` and `endTime` in epoch ms. Tickets stored by earlier app versions lack the optional fields. */
   startAt?: number | null
   endAt?: number | null
-  /** Refundable after the deadline: see `canRefundLate`. */
+  /** It can be returned after the usual deadline: see `canRefundLate`. */
   isMoved?: boolean
   isPaid?: boolean
   address: string
@@ -21,10 +21,11 @@ export interface Ticket {
   statusText: string
   /** For an exhibition. */
   isPass?: boolean
-  /** Admits once on each day. `usedUntil`: end of the day of its latest check-in, in epoch ms. */
+  /** Its event lasts for several days, and it admits once on each of them. */
   isDaily?: boolean
+  /** Until when the latest check-in counts, in epoch ms. Before the event's end, the ticket admits again. */
   usedUntil?: number | null
-  /** The event was deleted or, with `isCancelled`, only the ticket or the event was cancelled. */
+  /** The event was deleted or, with `isCancelled`, only the ticket isn't valid. */
   isGone: boolean
   isCancelled?: boolean
   /** Name of the guest. */
@@ -40,17 +41,19 @@ const TICKET_STATES: Record<number, TicketState | undefined> = {
   [TICKET_STATE.refunded]: 'refunded',
 }
 
-/** Used and refunded tickets don't expire. An offline copy of a daily ticket is open again on the next day. */
+const isOver = ({ startTime, endTime, startAt, endAt }: Ticket): boolean =>
+  momentOf(endAt ?? startAt, endTime || startTime) < reactiveNow()
+
+/** Used and refunded tickets don't expire. An offline copy of a used ticket is open again on the next day. */
 export function ticketState(ticket: Ticket): TicketState {
-  const { isGone, isPass, usedUntil, status, startTime, endTime, startAt, endAt } = ticket
+  const { isGone, usedUntil, status } = ticket
   if (isGone) return 'gone'
-  const isOver = momentOf(endAt ?? startAt, endTime || startTime) < reactiveNow()
-  const admitsAgain = usedUntil && usedUntil <= reactiveNow() && (isPass || !isOver)
-  const state = admitsAgain && status === TICKET_STATE.used ? 'open' : (TICKET_STATES[status] ?? '')
-  return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
+  const state = TICKET_STATES[status] ?? ''
+  if (isOver(ticket)) return state === 'used' || state === 'refunded' ? state : 'expired'
+  return state === 'used' && usedUntil && usedUntil <= reactiveNow() ? 'open' : state
 }
 
-/** A daily ticket that was used, and admits its holder again on a later day. */
+/** A used ticket that admits its holder again on a later day. */
 export const isValidLater = ({ usedUntil, endAt }: Ticket): boolean =>
   Boolean(usedUntil && usedUntil < (endAt ?? 0))
 
@@ -58,16 +61,18 @@ export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open
 
 /** Sorts tickets like the server: usable ones first, soonest on top; then the others, latest on top. */
 export function sortTickets(tickets: Ticket[]): Ticket[] {
-  const open = tickets.filter(isOpen)
-  const spent = tickets.filter((ticket) => !open.includes(ticket))
+  const isUsable = (ticket: Ticket): boolean =>
+    ['open', 'used'].includes(ticketState(ticket)) && !isOver(ticket)
+  const usable = tickets.filter(isUsable)
+  const spent = tickets.filter((ticket) => !usable.includes(ticket))
   const start = ({ startAt, startTime }: Ticket): number => momentOf(startAt, startTime) || 0
   const byStart = (a: Ticket, b: Ticket): number => start(a) - start(b)
-  return [...open.sort(byStart), ...spent.sort((a, b) => byStart(b, a))]
+  return [...usable.sort(byStart), ...spent.sort((a, b) => byStart(b, a))]
 }
 
 /**
- * Whether a ticket is refundable even after the deadline, because the activity's time or place has changed, or its
- * organiser has deleted their account. In the latter case also after the end, since nobody could check the guest in.
+ * Whether a ticket can be returned after the usual deadline, for example since its event was moved or cancelled, or since
+ * the organiser has blocked its holder.
  */
 export const canRefundLate = ({ isMoved, status, usedUntil }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open && !usedUntil

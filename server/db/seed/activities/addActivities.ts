@@ -100,8 +100,9 @@ export function addTicket({ db, now }: Context, activityId: number, buyer: numbe
     qty: 1,
     unit: price ?? 0,
     total: price ?? 0,
-    status,
-    changed_at: status === 'open' ? null : start_at,
+    status: status === 'used' ? 'open' : status,
+    used_at: status === 'used' ? start_at : null,
+    changed_at: status === 'refunded' ? start_at : null,
     people: [{ name: nickname, phone: phone ?? '' }],
     created_at: Math.min(now(), start_at!) - (24 + ((buyer * 7) % 24)) * HOUR_MS,
   })

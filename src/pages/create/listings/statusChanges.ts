@@ -1,6 +1,6 @@
 import { activityApi } from '@/api/activity'
 import { qiyehaoApi } from '@/api/qiyehao'
-import { OFFLINE_QUESTION } from '@/components/activities/offlineQuestion'
+import { BOOKED_EFFECTS } from '@/components/publish/withBookedPeople'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { GuardOptions } from '@/utils/form/submitGuardMixin'
 import { randomId } from '@/utils/randomId'
@@ -33,7 +33,7 @@ const WITH_TIMEOUT = { maxWait: MAX_WAIT_MS }
 
 const ACTIVITY_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   offline: {
-    question: confirmation(OFFLINE_QUESTION, '下架'),
+    question: confirmation('确定要下架该活动吗？', '下架'),
     run: async ({ id }) => void (await activityApi.takeOffline(id)),
     successToast: '已下架',
   },
@@ -94,6 +94,12 @@ const SUBMIT_FOR_REVIEW: StatusChange = {
 export function statusChangeOf({ kind }: ListingCard, action: ListingAction): StatusChange {
   if (kind === 'shangpin' && action === 'publish') return SUBMIT_FOR_REVIEW
   return (kind === 'huodong' ? ACTIVITY_CHANGES : LISTING_CHANGES)[action]!
+}
+
+/** What the action means for those who have booked; "" for nothing. */
+export function effectOnBooked({ kind }: ListingCard, action: ListingAction): string {
+  if (action === 'delete') return BOOKED_EFFECTS.delete
+  return action === 'offline' && kind !== 'shangpin' ? BOOKED_EFFECTS.offline : ''
 }
 
 /**

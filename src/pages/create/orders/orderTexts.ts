@@ -63,10 +63,13 @@ export function statusHint({
   if (isRefundRefused) return '商家未同意退款，如有疑问请联系客服'
   if (waitingNum) return `${waitingNum}人补位中，有名额时会通知您`
   if (!canRefundLate) return STATUS_HINTS[statusId] ?? ''
-  return Number(statusId) === ORDER_STATE.done ? '如未成行，您可以申请退款' : '您可以随时申请退款'
+  return Number(statusId) === ORDER_STATE.done ? '如未成行，您可以申请退款' : '您现在可以申请退款'
 }
 
-export function buyerTone({ statusId, isCalledOff }: Pick<OrderRecord, 'statusId' | 'isCalledOff'>): Tone {
+export function boughtOrderTone({
+  statusId,
+  isCalledOff,
+}: Pick<OrderRecord, 'statusId' | 'isCalledOff'>): Tone {
   const waits: number[] = [ORDER_STATE.unpaid, ORDER_STATE.refunding]
   if (isCalledOff || waits.includes(Number(statusId))) return 'warm'
   return Number(statusId) === ORDER_STATE.open ? 'brand' : 'over'
@@ -79,7 +82,7 @@ const SELLER_TONES: Record<string, Tone> = {
   [SALE_STATE.refunding]: 'warm',
 }
 
-export const sellerTone = (statusId: unknown): Tone => SELLER_TONES[String(statusId)] ?? 'over'
+export const soldOrderTone = (statusId: unknown): Tone => SELLER_TONES[String(statusId)] ?? 'over'
 
 /** Formats an amount with two decimals or none: "1000", "333.30". Other texts stay unchanged. */
 export function feeText(fee: unknown): string {

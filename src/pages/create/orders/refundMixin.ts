@@ -4,6 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import { confirmDialogMixin, type ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { ORDER_STATE } from '#shared/orderStates'
+import { REFUND_HOURS } from '#shared/refunds'
 
 const ALERT_COLOR = '#ff4757'
 
@@ -48,6 +49,6 @@ function refundQuestion({ chuxingTime, canRefundLate }: OrderRecord) {
     }
 
   const date = chuxingTime && chuxingTime !== '-' ? `出行日期：${chuxingTime}。` : ''
-  const content = `${date}按主办方退改规则，出行前24小时内不可取消。确认后按退款流程处理，确定取消吗？`
+  const content = `${date}按主办方退改规则，出行前${REFUND_HOURS}小时内不可取消。确认后按退款流程处理，确定取消吗？`
   return { title: '取消订单', content, confirmText: '确认取消' }
 }

@@ -12,7 +12,7 @@ import type { PageUrl } from '@/platform/navigation'
 import { BOOKING_TYPE } from '#shared/booking'
 import { PRODUCT_TYPE } from '#shared/kinds'
 import { SALE_STATE } from '#shared/orderStates'
-import { priceOf, sellerTone, type Tone } from './orderTexts'
+import { priceOf, soldOrderTone, type Tone } from './orderTexts'
 
 /** An order, booking or sign-up of a buyer, as the seller's card shows it. */
 export interface Sale {
@@ -48,7 +48,7 @@ const saleOfProduct = (order: SoldOrderRecord): Sale => ({
       ...nonEmpty(nonEmpty(order.yudingName, order.renNum ? `${order.renNum}人` : '').join(' · ')),
     ],
     status: order.statusName,
-    tone: sellerTone(order.statusId),
+    tone: soldOrderTone(order.statusId),
     price: priceOf(order.orderFee),
   },
   url: `/pages/create/orderinfo?orderId=${order.id}`,
@@ -86,7 +86,7 @@ const saleOfSignUp = (order: ActivityOrderRecord): Sale => ({
       order.buyerName,
     ),
     status: order.statusName,
-    tone: sellerTone(order.status),
+    tone: soldOrderTone(order.status),
     price: priceOf(order.fee),
   },
   url: activityUrl(order.productId),

@@ -38,7 +38,7 @@ test('taking a product offline reloads its stock, so that sold items are not off
   const form = await openVisa()
 
   specs[0].quantity = 5
-  form.takeOffline()
+  await form.takeOffline()
   form.onConfirmClick()
   await expect.poll(() => form.stage).toBe('offline')
   expect(form.form.specs).toEqual([{ packageType: '单次', price: '599', quantity: '5' }])

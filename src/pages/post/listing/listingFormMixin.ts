@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import type { SaveVersionFields } from '@/api/publishing'
-import { withBookedPeople } from '@/components/publish/withBookedPeople'
+import { BOOKED_EFFECTS, withBookedPeople } from '@/components/publish/withBookedPeople'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
@@ -193,12 +193,18 @@ export const listingFormMixin = (config: ListingConfig) => {
       },
 
       /** Reloads the listing afterwards: items that were sold while the form was open must not be offered again. */
-      takeOffline(): void {
-        this.confirmStatusChange(statusChanges.takeOffline, this.loadStored)
+      async takeOffline(): Promise<void> {
+        const { takeOffline } = statusChanges
+        const question = await withBookedPeople(takeOffline.question, this.draftId, texts.offlineEffect)
+        this.confirmStatusChange({ ...takeOffline, question }, this.loadStored)
       },
 
       async remove(): Promise<void> {
-        const question = await withBookedPeople(statusChanges.remove.question, this.draftId)
+        const question = await withBookedPeople(
+          statusChanges.remove.question,
+          this.draftId,
+          BOOKED_EFFECTS.delete,
+        )
         this.confirmStatusChange({ ...statusChanges.remove, question }, () =>
           this.closeFormIn(CLOSE_DELAY_MS, '/pages/post/post'),
         )

@@ -13,6 +13,8 @@ const defaultTexts = (word: string) => ({
   publishFailure: '发布失败，请重试',
   previewToast: '',
   offlineQuestion: `确定要下架该${word}吗？`,
+  /** What taking it offline means for those who have booked. */
+  offlineEffect: '',
   offlineToast: '已下架，可继续修改',
   deleteQuestion: `确定要删除该${word}吗？删除后不可恢复。`,
   deleteColor: '#FF3B30',

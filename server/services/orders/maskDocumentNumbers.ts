@@ -3,14 +3,14 @@ import { KEPT_NUMBERS_DAYS, maskCardNo } from '#shared/cardNumbers'
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { KNOWN_EVENTS } from './knownEvents'
-import { TOUR_END } from './periods'
+import { ORDER_END } from './periods'
 
 /** Number of orders that are read per batch. Other requests are answered between the batches. */
 const BATCH_SIZE = 200
 
-/** SQL expression: when the order "o" for the content "c" has ended, or will end. */
-const END = `iif(o.status IN('done', 'cancelled', 'refunded'), ifnull(o.changed_at, o.created_at),
-  min(iif(o.kind = 'product', ${TOUR_END}, ifnull(c.end_at, 9e15)), ifnull(c.deleted_at, 9e15)))`
+/** SQL expression: since when nobody needs the numbers. A ticket that rests may be valid again. */
+const END = `iif(o.status = 'refunded' OR o.status = 'cancelled' AND o.kind = 'product',
+  ifnull(o.changed_at, o.created_at), ${ORDER_END})`
 
 /** Fields of travellers, visitors, participants and contacts. */
 const NUMBER_FIELDS = ['cardNo', 'certNo']
@@ -26,7 +26,7 @@ interface StoredOrder {
  * Privacy: masks the numbers of identity documents in the database, once merchants and organisers no longer need them
  * for the journey or the entrance.
  */
-export async function maskOldNumbers({ db, now }: Pick<Context, 'db' | 'now'>): Promise<void> {
+export async function maskDocumentNumbers({ db, now }: Pick<Context, 'db' | 'now'>): Promise<void> {
   const endedBefore = now() - KEPT_NUMBERS_DAYS * DAY_MS
   const batchAfter = (id: number): StoredOrder[] =>
     db.all<StoredOrder>(

@@ -1,0 +1,122 @@
+// A ticket rests (status "cancelled") while its holder may not come: suspended, or blocked by the organiser. Its place is
+// free meanwhile, and its holder can return it. When the last reason ends, it is valid again if there is still a place.
+// It never concerns tickets that wouldn't admit anyway, nor booths, which are agreed outside the app.
+import { NOTICE } from '#shared/messages'
+import type { Context } from '../../context'
+import { hasJoined } from '../activities/participants'
+import type { ContentRow } from '../content/content'
+import { titled } from '../noticeTexts'
+import { addNotice } from '../notices'
+import { admits } from './admission'
+import { isOver } from './periods'
+import { deadlineAfterNews, LATE_REFUND_MS } from './refundRights'
+import { type TicketRow, TICKETS } from './tickets'
+import { applyTransition } from './transitions'
+
+const WEEK = '结束后一周内可在票夹中退票'
+
+/** The holder is suspended, or blocked by the `organiser`. */
+export function restTickets(context: Context, holder: number, organiser: number | null = null): void {
+  const { db, now } = context
+  const held = db.all<TicketRow>(`${TICKETS} AND o.buyer_id = ? AND o.status = 'open'`, holder)
+  const resting = held.filter(
+    (ticket) =>
+      ticket.deleted_at === null &&
+      admits(ticket, now()) &&
+      (organiser ?? ticket.organiser) === ticket.organiser,
+  )
+  db.transaction(() => {
+    for (const { id } of resting) applyTransition(context, id, 'rest')
+    if (organiser === null) return // suspended users read nothing
+    for (const tickets of byEvent(resting)) {
+      setDeadline(context, tickets, (tickets[0].end_at ?? now()) + LATE_REFUND_MS)
+      notify(context, tickets, `主办方已取消您的参加资格，${WEEK}`)
+    }
+  })
+}
+
+/**
+ * The holder is restored or, with `organiser`, no longer blocked by them. The tickets for one event are valid again together
+ * or not at all. `suspendedAt`: since when the holder has missed the notices.
+ */
+export function reopenTickets(
+  context: Context,
+  holder: number,
+  { organiser = null, suspendedAt = null }: { organiser?: number | null; suspendedAt?: number | null },
+): void {
+  const { db, now } = context
+  const resting = db.all<TicketRow>(
+    `${TICKETS} AND o.buyer_id = :holder AND o.status = 'cancelled' AND c.user_id = ifnull(:organiser, c.user_id)
+       AND ifnull(c.end_at, 9e15) > ifnull(:suspendedAt, :now) AND ${MAY_COME}`,
+    { holder, organiser, suspendedAt, now: now() },
+  )
+  for (const tickets of byEvent(resting)) {
+    const [{ end_at }] = tickets
+    if (hasPlaces(context, tickets)) {
+      for (const { id } of tickets) applyTransition(context, id, 'reopen')
+      setDeadline(context, tickets, deadlineAfterNews(end_at, now()))
+      notify(context, tickets, '的票券重新有效，请核对时间和地点。如不便参加，结束前未验票的都可以退票')
+    } else if (suspendedAt !== null) {
+      setDeadline(context, tickets, Math.max(end_at ?? 0, now()) + LATE_REFUND_MS)
+      notify(context, tickets, `：账号停用期间，有票券失效，${WEEK}`)
+    }
+  }
+}
+
+/** SQL condition: neither of the reasons holds any more. */
+const MAY_COME = `(SELECT suspended IS NULL FROM users WHERE id = o.buyer_id)
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = o.seller_id AND target_id = o.buyer_id)`
+
+/** Whether the event is ahead and has places for all these tickets, and the holder hasn't signed up anew. */
+function hasPlaces(context: Context, tickets: TicketRow[]): boolean {
+  const [{ content_id, kind, buyer_id, deleted_at }] = tickets
+  if (deleted_at !== null || isOver(tickets[0], context.now())) return false
+  if (kind === 'ticket') return true
+  const { data, sold } = context.db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
+  const places = Number((JSON.parse(data) as { maxPeople?: unknown }).maxPeople) || Infinity
+  return sold + tickets.length <= places && !hasJoined(context, buyer_id, content_id)
+}
+
+const BATCH_SIZE = 50
+
+/**
+ * The holder closes the account: returns a batch of the tickets that can still be returned, and frees the places of the
+ * others, for which nothing is owed. Returns the last order's id; call it with that again, until it returns undefined.
+ */
+export function giveUpTickets(context: Context, holder: number, after: number): number | undefined {
+  const { db, now } = context
+  const tickets = db.all<TicketRow>(
+    `${TICKETS} AND o.buyer_id = :holder AND o.status <> 'refunded' AND o.id > :after ORDER BY o.id LIMIT ${BATCH_SIZE}`,
+    { holder, after },
+  )
+  db.transaction(() => {
+    for (const ticket of tickets) {
+      const { id, status, used_at, refundUntil } = ticket
+      if (used_at === null && refundUntil > now()) applyTransition(context, id, 'returnTicket')
+      else if (status === 'open' && admits(ticket, now())) applyTransition(context, id, 'rest')
+    }
+  })
+  return tickets.at(-1)?.id
+}
+
+function byEvent(tickets: TicketRow[]): TicketRow[][] {
+  const events = new Map<number, TicketRow[]>()
+  for (const ticket of tickets)
+    events.set(ticket.content_id, [...(events.get(ticket.content_id) ?? []), ticket])
+  return [...events.values()]
+}
+
+const setDeadline = ({ db }: Context, tickets: TicketRow[], until: number): void =>
+  tickets.forEach(({ id }) => db.run('UPDATE orders SET refund_until = ? WHERE id = ?', until, id))
+
+/** One notice for all tickets of an event. */
+function notify(context: Context, [{ buyer_id, kind, title }]: TicketRow[], text: string): void {
+  const notice = {
+    user_id: buyer_id,
+    type: kind === 'signup' ? NOTICE.activity : NOTICE.system,
+    title: '变更通知' as const,
+    content: `${titled(title)}${text}`,
+    link: '/pages/mine/piaojia',
+  }
+  addNotice(context, notice, { isEssential: true })
+}
