@@ -14,8 +14,7 @@ import { isDiskFull } from './services/files/storageQuota'
 import { inspectStoredVideos } from './services/files/videoDuration'
 import { sendQueuedFrames } from './services/outbox'
 import { removeAllLeftovers } from './services/leftovers'
-import { maskDocumentNumbers } from './services/orders/maskDocumentNumbers'
-import { redactBuyers } from './services/orders/redactBuyers'
+import { maskDocumentNumbers, redactBuyers } from './services/orders/personalData'
 import { processDueOrders } from './services/orders/dueOrders'
 
 const SECOND_MS = 1000

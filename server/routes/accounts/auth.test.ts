@@ -13,7 +13,7 @@ import { sendMessage } from '../../services/chats/messages'
 import { dismissReport, openReports } from '../../services/reports'
 import { hashPassword, sha256 } from '../../services/secrets'
 import { KIND, type Kind } from '../../services/content/kinds'
-import { redactBuyers } from '../../services/orders/redactBuyers'
+import { redactBuyers } from '../../services/orders/personalData'
 import { client, startServer, type TestUser } from '../../testing'
 
 const PHONE = '13800000001'

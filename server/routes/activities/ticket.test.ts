@@ -463,8 +463,11 @@ test('blocking a guest takes the place and the group chat, and only money for a 
   expect(newestNotice(context, host)).toContain('2人报名')
   expect(db.value('SELECT left_at IS NOT NULL FROM members')).toBe(1)
 
+  const hidden = (await wallet())[0].id
+  expect((await buyer.post('/open/mine/ticket/delete', { id: hidden })).msg).toBe('')
   await unblock()
   expect([sold(), newestNotice(context, buyer)]).toEqual([2, expect.stringContaining('重新有效')])
+  expect(await wallet()).toHaveLength(2)
   await block()
   const [{ id }, other] = await wallet()
   expect(other).toMatchObject({ status: 1, deleted: true, cancelled: true, moved: true })

@@ -6,7 +6,7 @@ import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { fillSellersFreeSeats } from '../products/waitingList'
 import { ORDER_END } from './periods'
-import { CALLED_OFF, type CallOffReason, deadlineAfterNews, extendRefunds } from './refundRights'
+import { CALLED_OFF, type CallOffReason, extendRefunds } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 /** What buyers and guests read. */
@@ -17,7 +17,7 @@ export const NEWS: Record<CallOffReason | 'restored', string> = {
   restored: '的发布者已恢复服务',
 }
 
-interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'status'> {
+interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'seller_id' | 'title' | 'status'> {
   imgs: string
   end: number
   /** 1: the seller can answer refund requests. Otherwise, the operator does. */
@@ -27,13 +27,13 @@ interface AffectedOrder extends Pick<OrderRow, 'id' | 'buyer_id' | 'title' | 'st
 /** Orders that are neither done nor cancelled. `condition` may use `:now` and the `values`. */
 const unfinishedOrders = (
   { db, now }: TransitionContext,
-  column: 'content_id' | 'seller_id',
+  column: 'content_id' | 'seller_id' | 'buyer_id',
   id: number,
   condition: string,
   values: object = {},
 ): AffectedOrder[] =>
   db.all<AffectedOrder>(
-    `SELECT o.id, o.buyer_id, o.title, o.status, c.imgs, ${ORDER_END} AS end,
+    `SELECT o.id, o.buyer_id, o.seller_id, o.title, o.status, c.imgs, ${ORDER_END} AS end,
        seller.deleted_at IS NULL AND seller.suspended IS NULL AS hasSeller
      FROM orders o JOIN content c ON c.id = o.content_id JOIN users seller ON seller.id = o.seller_id
      WHERE o.${column} = :id AND o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') AND ${condition}`,
@@ -53,7 +53,7 @@ export function callOffOrders(
   const isCalledOff = `${ORDER_END} > :now AND ${CALLED_OFF} IS NOT NULL`
   const orders = unfinishedOrders(context, column, id, isCalledOff)
   for (const order of orders) if (order.status === 'unpaid') applyTransition(context, order.id, 'callOff')
-  tellBuyers(context, orders, (order) => `${NEWS[reason]}，${adviceFor(order)}`)
+  notifyParties(context, orders, (order) => `${NEWS[reason]}，${adviceFor(order)}`)
 }
 
 function adviceFor({ status, hasSeller }: AffectedOrder): string {
@@ -68,8 +68,8 @@ export function resumeOrders(context: TransitionContext, sellerId: number, suspe
   const isResumed = `${ORDER_END} > :suspendedAt AND ${CALLED_OFF} IS NULL`
   const orders = unfinishedOrders(context, 'seller_id', sellerId, isResumed, { suspendedAt })
   const now = context.now()
-  for (const { id, end } of orders) extendRefunds(context, deadlineAfterNews(end, now), 'id = :id', { id })
-  tellBuyers(context, orders, ({ status, end }) => {
+  for (const { id, end } of orders) extendRefunds(context, end, 'id = :id', { id })
+  notifyParties(context, orders, ({ status, end }) => {
     if (status === 'refunding') return `${NEWS.restored}，您的退款申请由商家处理`
     return end > now
       ? `${NEWS.restored}，您的订单继续有效；如不便参加，可在订单中申请退款`
@@ -78,13 +78,14 @@ export function resumeOrders(context: TransitionContext, sellerId: number, suspe
   fillSellersFreeSeats(context, sellerId)
 }
 
-function tellBuyers(
+function notifyParties(
   context: TransitionContext,
   orders: AffectedOrder[],
   textFor: (order: AffectedOrder) => string,
+  receiver: 'buyer_id' | 'seller_id' = 'buyer_id',
 ): void {
   const notices = orders.map((order) => ({
-    user_id: order.buyer_id,
+    user_id: order[receiver],
     type: NOTICE.system,
     title: '变更通知' as const,
     content: `${titled(order.title)}${textFor(order)}`,
@@ -110,36 +111,24 @@ export function announceNewDates(context: TransitionContext, before: ContentRow,
   const isSame = "o.travel IS c.data ->> 'groupchuxingtime'"
   const [others, same] = [ordersFor(`NOT (${isSame})`), ordersFor(`${isSame} AND o.new_dates`)]
 
-  for (const { id } of others) {
+  for (const { id, end } of others) {
     db.run('UPDATE orders SET new_dates = 1, returns_at = max(returns_at, ?) WHERE id = ?', after.end_at, id)
-    const end = db.value(`SELECT returns_at + ${DAY_MS} FROM orders WHERE id = ?`, id)!
-    extendRefunds(context, end, 'id = :id', { id })
+    extendRefunds(context, Math.max(end, (after.end_at ?? 0) + DAY_MS), 'id = :id', { id })
   }
   for (const { id } of same)
     db.run('UPDATE orders SET new_dates = 0, returns_at = ? WHERE id = ?', after.end_at, id)
 
-  tellBuyers(context, others, ({ status }) => {
+  notifyParties(context, others, ({ status }) => {
     const wayOut = status === 'unpaid' ? '取消订单' : '在订单中申请退款'
     const advice = status === 'refunding' ? '' : `，请与商家确认行程；如不便参加，可${wayOut}`
     return `的出行日期改为${dates}。您的订单仍为原日期${advice}`
   })
-  tellBuyers(context, same, () => `的出行日期改回${dates}，与您的订单一致`)
+  notifyParties(context, same, () => `的出行日期改回${dates}，与您的订单一致`)
 }
 
 /** Notifies the sellers when a buyer has deleted their account and can't ask for refunds in the app any more. */
 export function notifyBuyerGone(context: TransitionContext, buyerId: number): void {
-  const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
-    `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
-     WHERE o.buyer_id = ? AND o.kind = 'product' AND o.status IN('open', 'refunding')`,
-    buyerId,
-  )
-  const notices = orders.map(({ id, seller_id, title, imgs }) => ({
-    user_id: seller_id,
-    type: NOTICE.system,
-    title: '订单通知' as const,
-    content: `${titled(title)}的买家已注销账号，如需确认行程或退款，请致电订单中的联系人`,
-    link: `/pages/create/orderinfo?orderId=${id}`,
-    img: firstPicture({ imgs }),
-  }))
-  void addEssentialNotices(context, notices)
+  const orders = unfinishedOrders(context, 'buyer_id', buyerId, "o.status <> 'unpaid'")
+  const text = '的买家已注销账号，如需确认行程或退款，请致电订单中的联系人'
+  notifyParties(context, orders, () => text, 'seller_id')
 }

@@ -5,7 +5,7 @@ import { callOffOrders, NEWS, resumeOrders } from './calledOff'
 import { knownEvent } from './knownEvents'
 import { type Guest, notifyGuests } from './notifyGuests'
 import { isOver } from './periods'
-import { deadlineAfterNews, extendRefunds, TICKETS_OF_EVENT } from './refundRights'
+import { extendRefunds, TICKETS_OF_EVENT } from './refundRights'
 import type { TransitionContext } from './transitions'
 
 /** Call it for content that was just deleted: closes unpaid orders, and tells guests and buyers, unless it is over. */
@@ -48,7 +48,7 @@ export function resumeSales(context: TransitionContext, sellerId: number, suspen
   const now = context.now()
   for (const event of sellersEvents(context, sellerId, suspendedAt)) {
     const { end_at } = knownEvent(event)
-    extendRefunds(context, deadlineAfterNews(end_at, now), TICKETS_OF_EVENT, { id: event.id })
+    extendRefunds(context, end_at, TICKETS_OF_EVENT, { id: event.id })
     const [news, advice] = isOver({ end_at }, now)
       ? ['但预订的时间已过', '未验票的可在一周内退票']
       : ['您的预订继续有效', '结束前未验票的也可以退票']

@@ -11,7 +11,7 @@ type KnownColumn = 'start_at' | 'end_at' | 'zone' | 'place' | 'address' | 'lat' 
 /** `content.told` as an object. */
 interface Told extends Pick<ContentRow, KnownColumn> {
   offline_at: number
-  /** When guests were told that the event is cancelled, since it was offline at its start. */
+  /** Only from earlier versions, which cancelled activities that were offline at their start. */
   deleted_at?: number
 }
 
@@ -19,12 +19,11 @@ const knownColumn = (name: KnownColumn): string => `iif(told IS NULL, ${name}, t
 
 /**
  * SQL: the table `content` as guests know it. Their queries say `JOIN ${KNOWN_EVENTS} c`. `offline_at`: since when a
- * published event has been offline. `is_deleted`: false if it was only cancelled, and may be public again.
+ * published event has been offline.
  */
 export const KNOWN_EVENTS = `(SELECT id, kind, user_id, cat_id, title, imgs, data, sold,
     ${(['start_at', 'end_at', 'zone', 'place', 'address'] as const).map(knownColumn).join()},
-    told ->> 'offline_at' AS offline_at, ifnull(deleted_at, told ->> 'deleted_at') AS deleted_at,
-    deleted_at IS NOT NULL AS is_deleted
+    told ->> 'offline_at' AS offline_at, ifnull(deleted_at, told ->> 'deleted_at') AS deleted_at
   FROM content)`
 
 /** A row of `content` as guests know it. */

@@ -45,28 +45,22 @@ export interface RefundRight {
 export const hasLateRefund = ({ refundUntil, usualDeadline }: RefundRight, now: number): boolean =>
   refundUntil > Math.max(now, usualDeadline)
 
-/** The new deadline of buyers or guests who are told of a change now: the end, or a week from now if it is over. */
-export const deadlineAfterNews = (end: number | null, now: number): number => {
-  const until = end ?? now
-  return until > now ? until : now + LATE_REFUND_MS
-}
-
 /** SQL condition: the valid tickets for the event ":id" in the table `orders`. */
 export const TICKETS_OF_EVENT = "content_id = :id AND kind IN('signup', 'ticket') AND status = 'open'"
 
 /**
- * Extends the right to a refund; it is never shortened. Call it in the moment in which the buyers or guests are told.
- * `condition`: an SQL condition for the table `orders`, with `values`.
+ * Extends the right to a refund until the `end`, or for a week if that is over. It is never shortened. Call it in the moment
+ * in which buyers or guests are told of a change. `condition`: an SQL condition for the table `orders`, with `values`.
  */
 export const extendRefunds = (
-  { db }: Pick<Context, 'db'>,
-  until: number,
+  { db, now }: Pick<Context, 'db' | 'now'>,
+  end: number | null,
   condition: string,
   values: object,
 ): void =>
   void db.run(`UPDATE orders SET refund_until = max(ifnull(refund_until, 0), :until) WHERE ${condition}`, {
     ...values,
-    until,
+    until: (end ?? 0) > now() ? end : now() + LATE_REFUND_MS,
   })
 
 export const callOffReason = ({ db }: Pick<Context, 'db'>, orderId: number): CallOffReason | null =>

@@ -3,34 +3,35 @@
 // It never concerns tickets that wouldn't admit anyway, nor booths, which are agreed outside the app.
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
+import { dateText } from '../../time'
 import { hasJoined } from '../activities/participants'
 import type { ContentRow } from '../content/content'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { admits } from './admission'
 import { isOver } from './periods'
-import { deadlineAfterNews, LATE_REFUND_MS } from './refundRights'
+import { extendRefunds, LATE_REFUND_MS } from './refundRights'
 import { type TicketRow, TICKETS } from './tickets'
 import { applyTransition } from './transitions'
 
-const WEEK = '结束后一周内可在票夹中退票'
+const returnBefore = (until: number): string => `${dateText(until)}前可在票夹中退票`
 
 /** The holder is suspended, or blocked by the `organiser`. */
 export function restTickets(context: Context, holder: number, organiser: number | null = null): void {
   const { db, now } = context
-  const held = db.all<TicketRow>(`${TICKETS} AND o.buyer_id = ? AND o.status = 'open'`, holder)
-  const resting = held.filter(
-    (ticket) =>
-      ticket.deleted_at === null &&
-      admits(ticket, now()) &&
-      (organiser ?? ticket.organiser) === ticket.organiser,
-  )
+  const resting = db
+    .all<TicketRow>(
+      `${TICKETS} AND o.buyer_id = :holder AND o.status = 'open' AND c.deleted_at IS NULL
+         AND c.user_id = ifnull(:organiser, c.user_id)`,
+      { holder, organiser },
+    )
+    .filter((ticket) => admits(ticket, now()))
   db.transaction(() => {
     for (const { id } of resting) applyTransition(context, id, 'rest')
     if (organiser === null) return // suspended users read nothing
     for (const tickets of byEvent(resting)) {
-      setDeadline(context, tickets, (tickets[0].end_at ?? now()) + LATE_REFUND_MS)
-      notify(context, tickets, `主办方已取消您的参加资格，${WEEK}`)
+      const until = (tickets[0].end_at ?? now()) + LATE_REFUND_MS
+      tell(context, tickets, until, `主办方已取消您的参加资格，${returnBefore(until)}`)
     }
   })
 }
@@ -54,11 +55,11 @@ export function reopenTickets(
     const [{ end_at }] = tickets
     if (hasPlaces(context, tickets)) {
       for (const { id } of tickets) applyTransition(context, id, 'reopen')
-      setDeadline(context, tickets, deadlineAfterNews(end_at, now()))
-      notify(context, tickets, '的票券重新有效，请核对时间和地点。如不便参加，结束前未验票的都可以退票')
+      const text = '的票券重新有效，请核对时间和地点。如不便参加，结束前未验票的都可以退票'
+      tell(context, tickets, end_at ?? now(), text)
     } else if (suspendedAt !== null) {
-      setDeadline(context, tickets, Math.max(end_at ?? 0, now()) + LATE_REFUND_MS)
-      notify(context, tickets, `：账号停用期间，有票券失效，${WEEK}`)
+      const until = Math.max(end_at ?? 0, now()) + LATE_REFUND_MS
+      tell(context, tickets, until, `在您的账号停用期间有票券失效，${returnBefore(until)}`)
     }
   }
 }
@@ -106,11 +107,15 @@ function byEvent(tickets: TicketRow[]): TicketRow[][] {
   return [...events.values()]
 }
 
-const setDeadline = ({ db }: Context, tickets: TicketRow[], until: number): void =>
-  tickets.forEach(({ id }) => db.run('UPDATE orders SET refund_until = ? WHERE id = ?', until, id))
-
-/** One notice for all tickets of an event. */
-function notify(context: Context, [{ buyer_id, kind, title }]: TicketRow[], text: string): void {
+/** Tells the holder in one notice about all tickets for an event, which can be returned until then. */
+function tell(
+  context: Context,
+  [{ buyer_id, content_id, kind, title }]: TicketRow[],
+  until: number,
+  text: string,
+): void {
+  const ofHolder = 'content_id = :content_id AND buyer_id = :buyer_id AND kind = :kind'
+  extendRefunds(context, until, ofHolder, { content_id, buyer_id, kind })
   const notice = {
     user_id: buyer_id,
     type: kind === 'signup' ? NOTICE.activity : NOTICE.system,

@@ -121,12 +121,11 @@ export function soldBookings(context: Context, me: number, type: number, paging:
   )
 }
 
-function signUpStatus({ status, used_at }: ListedOrder): { statusId: number; statusName: string } {
-  if (status === 'refunded') return { statusId: SALE_STATE.refunded, statusName: '已退款' }
-  if (status === 'cancelled') return { statusId: SALE_STATE.cancelled, statusName: '已取消' }
-  return used_at === null
-    ? { statusId: SALE_STATE.open, statusName: '已报名' }
-    : { statusId: SALE_STATE.done, statusName: '已验票' }
+const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
+  open: '已报名',
+  done: '已验票',
+  refunded: '已退款',
+  cancelled: '已取消',
 }
 
 /** Tickets for the user's activities. */
@@ -137,7 +136,7 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
     { me },
     paging,
     (order: ListedOrder) => {
-      const { statusId, statusName } = signUpStatus(order)
+      const status = order.status === 'open' && order.used_at !== null ? 'done' : order.status
       return {
         id: order.id,
         productId: order.content_id,
@@ -146,8 +145,8 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
         startTime: timeText(order.start_at, order.zone).slice(0, 16),
         orderNo: String(order.id),
         fee: toYuan(order.total),
-        status: statusId,
-        statusName,
+        status: SALE_STATE[status],
+        statusName: SIGN_UP_NAMES[status] ?? '',
         buyerId: order.buyer_id,
         buyerName: order.buyerName ?? DELETED_NAME,
       }

@@ -38,7 +38,6 @@ export interface TicketRow extends Admission, RefundRight {
   address: string | null
   start_at: number | null
   deleted_at: number | null
-  is_deleted: 0 | 1
   organiser: number
   category: string | null
 }
@@ -46,7 +45,7 @@ export interface TicketRow extends Admission, RefundRight {
 /** Title, time and place come from the event, since they may have changed after the order. */
 export const TICKETS = `
   SELECT o.id, o.no, o.kind, o.content_id, o.buyer_id, c.title, o.total, o.status, o.people, o.used_at, ${REFUND_RIGHT},
-    c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.is_deleted, c.user_id AS organiser, type.name AS category
+    c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category
   FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
@@ -103,9 +102,9 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   isDaily: (ticket.end_at ?? 0) - (ticket.start_at ?? 0) > DAY_MS,
   /** Until when the latest check-in counts. Before the event's end, the ticket admits again. */
   usedUntil: usedUntil(ticket),
-  deleted: isCancelled(ticket),
-  /** The ticket isn't valid, but its event wasn't deleted. */
-  cancelled: isCancelled(ticket) && !ticket.is_deleted,
+  deleted: ticket.deleted_at !== null || ticket.status === 'cancelled',
+  /** Only the ticket isn't valid. */
+  cancelled: ticket.deleted_at === null && ticket.status === 'cancelled',
   /** It can still be returned, although the usual deadline has passed. */
   moved: hasLateRefund(ticket, now),
   paid: ticket.total > 0,
@@ -116,9 +115,6 @@ const commonFields = (ticket: TicketRow, now: number) => ({
     name: name ?? lxrName ?? '',
   })),
 })
-
-const isCancelled = ({ deleted_at, status }: TicketRow): boolean =>
-  deleted_at !== null || status === 'cancelled'
 
 function statusCode(ticket: TicketRow, now: number): number {
   if (ticket.status === 'refunded') return TICKET_STATE.refunded

@@ -53,16 +53,19 @@ interface Transition {
   of: OrderRow['kind'] | OrderRow['kind'][]
   from: OrderStatus | OrderStatus[]
   to: OrderStatus
-  /** Error message if the order has another status. */
-  refusal: string
+  /** Error message if the order has another status, in place of `CHANGED`. */
+  refusal?: string
   /** Notices to the buyer and the seller. "{fee}" stands for the amount, "{waiting}" for the people on the waiting list. */
   buyerNotice?: string
+  /** For a ticket, only if it has a price. */
   sellerNotice?: string
-  /** Notice to the seller of a paid ticket. The amount to refund is added. */
-  refundNotice?: string
+  /** Where the seller's notice leads, if not to the order. */
+  sellerPage?: string
   /** Further SQL assignments. */
   sets?: string
 }
+
+const CHANGED = '订单状态已变，请刷新'
 
 const TICKETS: OrderRow['kind'][] = ['signup', 'ticket']
 
@@ -75,7 +78,6 @@ export const TRANSITIONS = {
     of: 'product',
     from: 'unpaid',
     to: 'open',
-    refusal: '订单状态已变，请刷新',
     buyerNotice: '订单已支付成功{waiting}',
     sellerNotice: '买家已付款',
     sets: VISA_ENDS,
@@ -85,7 +87,6 @@ export const TRANSITIONS = {
     of: 'product',
     from: 'cancelled',
     to: 'open',
-    refusal: '订单状态已变，请刷新',
     buyerNotice: '订单已支付成功{waiting}',
     sellerNotice: '买家已付款，订单已恢复',
     sets: VISA_ENDS,
@@ -101,7 +102,6 @@ export const TRANSITIONS = {
     of: 'product',
     from: 'unpaid',
     to: 'cancelled',
-    refusal: '订单状态已变，请刷新',
     buyerNotice: '订单超时未支付，已自动取消。如果您已付款，请联系商家确认，有名额时订单可以恢复',
     sellerNotice: '订单超时未支付，已自动取消',
     sets: 'expired = 1',
@@ -111,7 +111,6 @@ export const TRANSITIONS = {
     of: 'product',
     from: 'unpaid',
     to: 'cancelled',
-    refusal: '订单状态已变，请刷新',
     sets: 'expired = 1',
   },
   finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
@@ -138,6 +137,7 @@ export const TRANSITIONS = {
     to: 'refunding',
     refusal: '仅待出行的订单可以申请退款',
     sellerNotice: '买家申请退款，请及时处理',
+    sellerPage: '/pages/create/qiyehao_list_shouhou',
     sets: 'aftersale = 1, refused_at = NULL',
   },
   refuseRefund: {
@@ -180,11 +180,16 @@ export const TRANSITIONS = {
     from: ['open', 'cancelled'],
     to: 'refunded',
     refusal: '该票券已使用或已退款',
-    refundNotice: '有1人退票',
+    sellerNotice: '有1人退票，如已收款请退还¥{fee}',
   },
   /** The holder may not come for now, or has closed the account: `restingTickets.ts`. */
-  rest: { of: TICKETS, from: 'open', to: 'cancelled', refusal: '该票券已退款', sets: 'used_at = NULL' },
-  reopen: { of: TICKETS, from: 'cancelled', to: 'open', refusal: '该票券未失效' },
+  rest: { of: TICKETS, from: 'open', to: 'cancelled', sets: 'used_at = NULL' },
+  reopen: {
+    of: TICKETS,
+    from: 'cancelled',
+    to: 'open',
+    sets: 'buyer_hid = 0, ticket_hid = 0',
+  },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
     of: TICKETS,
@@ -192,7 +197,7 @@ export const TRANSITIONS = {
     to: 'refunded',
     refusal: '该票券已退款',
     buyerNotice: '平台已为您退票',
-    refundNotice: '平台已为1人退票',
+    sellerNotice: '平台已为1人退票，如已收款请退还¥{fee}',
   },
 } satisfies Record<string, Transition>
 
@@ -207,8 +212,7 @@ export type TransitionContext = Pick<Context, 'db' | 'now' | 'pushFrame'>
  */
 export function applyTransition(context: TransitionContext, id: number, name: TransitionName): void {
   const { db, now, pushFrame } = context
-  const step: Transition = TRANSITIONS[name]
-  const { of, from, to, refusal, sets, buyerNotice, sellerNotice, refundNotice } = step
+  const { of, from, to, refusal, sets, ...notices }: Transition = TRANSITIONS[name]
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
   const { buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
@@ -219,7 +223,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
        AND status IN (SELECT value FROM json_each(:from))`,
       { id, of: JSON.stringify([of].flat()), from: JSON.stringify([from].flat()), to, now: now() },
     )
-    if (!changed) fail(409, refusal)
+    if (!changed) fail(409, refusal ?? CHANGED)
     // Seats need no update, since they are counted from the orders. If the tour now leaves on another day, its
     // stock is for that day, so this order returns nothing to it.
     const isFreed = (to === 'cancelled' || to === 'refunded') && order.status !== 'cancelled'
@@ -233,17 +237,10 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
       )
     if (isFreed) fillFreeSeats(context, order.content_id)
 
-    const buyerPage = of !== 'product' ? '/pages/mine/piaojia' : `/pages/create/orderinfo?orderId=${id}`
-    if (buyerNotice) notify(context, order, buyer_id, buyerNotice, buyerPage)
-    if (sellerNotice) notify(context, order, seller_id, sellerNotice, sellerPage(name, order))
-    if (refundNotice && total)
-      notify(
-        context,
-        order,
-        seller_id,
-        `${refundNotice}，如已收款请退还¥${toYuan(total)}`,
-        soldTicketsPage(order),
-      )
+    const { buyerNotice, sellerNotice, sellerPage } = notices
+    if (buyerNotice) notify(context, order, buyer_id, buyerNotice)
+    if (sellerNotice && (order.kind === 'product' || total))
+      notify(context, order, seller_id, sellerNotice, sellerPage)
   })
   for (const side of new Set([buyer_id, seller_id])) pushFrame(side, { type: 'order' })
 }
@@ -269,31 +266,30 @@ export function isTransitionDone({ db }: TransitionContext, id: number, name: Tr
 export const isHeldByBuyer = ({ db }: TransitionContext, id: number): boolean =>
   db.value("SELECT 1 FROM orders WHERE id = ? AND status NOT IN('cancelled', 'refunded')", id) === 1
 
-/** Shows the organiser who returned a ticket, and lets them write to this user. */
-const soldTicketsPage = ({ kind }: OrderRow): string =>
-  `/pages/create/qiyehao_list_maichu?tab=${kind === 'ticket' ? 'ticket' : 'activity'}`
-
-const sellerPage = (step: TransitionName, { id }: OrderRow): string =>
-  step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
-
 function notify(
   context: TransitionContext,
   order: OrderRow,
   user_id: number,
   text: string,
-  link: string,
+  page?: string,
 ): void {
+  const { id, kind, title, total, waiting, content_id, buyer_id, seller_id } = order
   const words = text
-    .replace('{fee}', String(toYuan(order.total)))
-    .replace('{waiting}', order.waiting ? `，其中${order.waiting}人补位中` : '')
-  const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
+    .replace('{fee}', String(toYuan(total)))
+    .replace('{waiting}', waiting ? `，其中${waiting}人补位中` : '')
+  // The list of sold tickets shows the organiser who returned one, and lets them write to this user.
+  const ticketPage =
+    user_id === buyer_id
+      ? '/pages/mine/piaojia'
+      : `/pages/create/qiyehao_list_maichu?tab=${kind === 'ticket' ? 'ticket' : 'activity'}`
+  const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', content_id)
   const notice = {
     user_id,
-    type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
+    type: kind === 'signup' ? NOTICE.activity : NOTICE.system,
     title: '订单通知' as const,
-    actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
-    content: noticeTexts.orderChanged(order.title, words),
-    link,
+    actor_id: user_id === buyer_id ? seller_id : buyer_id,
+    content: noticeTexts.orderChanged(title, words),
+    link: page ?? (kind === 'product' ? `/pages/create/orderinfo?orderId=${id}` : ticketPage),
     img: imgs?.split(';')[0],
   }
   addNotice(context, notice, { isEssential: true })
