@@ -43,6 +43,30 @@ test.describe('with a large font, which leaves a phone 300 px', () => {
     })
 })
 
+test.describe('with a font twice as large, which leaves a phone 195 px', () => {
+  test.use({ viewport: { width: 195, height: 422 } })
+
+  for (const { route, text } of [
+    { route: 'pages/create/orderlist', text: '法兰克福消费品展' },
+    { route: 'pages/durad/activeinfo?id=7001', text: '已报名' },
+    { route: 'pages/messages/info?userId=5', text: '按住说话' },
+  ])
+    test(`"${text}" can be read`, async ({ page }) => {
+      await logIn(page, '13800000001')
+      await page.goto(`/#/${route}`)
+      const words = page.getByText(text).filter({ visible: true }).first()
+      await expect(words).toBeVisible()
+      const [lineWidth, isInside] = await words.evaluate((element) => {
+        const range = document.createRange()
+        range.selectNodeContents(element)
+        const [inner, outer] = [range.getBoundingClientRect(), element.getBoundingClientRect()]
+        return [inner.width, inner.top >= outer.top && inner.right <= outer.right + 1]
+      })
+      expect(lineWidth).toBeGreaterThan(27) // two characters
+      expect(isInside).toBe(true)
+    })
+})
+
 test.describe('in landscape', () => {
   test.use({ viewport: { width: 844, height: 390 } })
 
