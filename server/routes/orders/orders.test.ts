@@ -216,7 +216,7 @@ test('a refund requested while the tour has other dates can not be refused, also
   const publish = async (groupchuxingtime: string) => {
     await seller.post('/open/qiyehao/products/offline', { productId: id })
     await seller.post('/open/group/save', { id, statusid: 1, name: '柏林七日', groupchuxingtime, specs })
-    reviewProduct(server.context, id)
+    approveProduct(server.context, id)
   }
   const first = '2026-04-09至2026-04-16'
   await publish(first)
@@ -798,10 +798,10 @@ test('the operator can reach a merchant who has left, until half a year after th
   for (const id of paid) applyTransition(context, id, 'refund')
   clock.now += 190 * DAY_MS // the tour ends in 13 days
   forgetClosedSellers(context)
-  expect(orderSubject(context, paid[0])).toContain(`${phone} 一苇会展`)
+  expect(describeOrder(context, paid[0])).toContain(`${phone} 一苇会展`)
   clock.now += 6 * DAY_MS
   forgetClosedSellers(context)
-  expect(orderSubject(context, paid[0])).not.toContain(phone)
+  expect(describeOrder(context, paid[0])).not.toContain(phone)
 })
 
 test('the list of open orders contains unpaid and paid ones, but no finished ones', async () => {
