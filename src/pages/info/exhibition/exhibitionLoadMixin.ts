@@ -118,10 +118,11 @@ export const exhibitionLoadMixin = defineComponent({
     _marksSince(time: number): Partial<ExhibitionRecord> {
       const { isLike, laud, isCollect, lick, isGoend, goend, isFollow } = this.detail
       return {
+        isGoend,
+        goend,
         ...(hasToggledSince('like', this.lordid, time) && { isLike, laud }),
         ...(hasToggledSince('collect', this.lordid, time) && { isCollect, lick }),
         ...(hasToggledSince('follow', this.authorId, time) && { isFollow }),
-        ...{ isGoend, goend },
       }
     },
 
