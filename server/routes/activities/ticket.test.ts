@@ -94,6 +94,11 @@ test('only the organiser can check in a ticket, once; a second scan tells when i
   expect(await checkIn(host, '123456789012345')).toBe('票券不存在')
 
   expect(await Promise.all([checkIn(), checkIn()])).toEqual(['', '已于 12:03 验票'])
+  // Blocked by mistake: the other ticket is for a colleague who comes later.
+  await host.post('/open/mine/blacklist/add', { blockedUserId: buyer.id })
+  await host.post('/open/mine/blacklist/remove', {
+    id: (await host.get('/open/mine/blacklist')).data.list[0].id,
+  })
   clock.now += DAY_MS
   expect(await checkIn()).toBe('已于 03-12 12:03 验票')
   const [, secondTicket] = await wallet()
@@ -415,7 +420,7 @@ const newestNotice = ({ db }: Context, { id }: TestUser) =>
   db.value<string>('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', id)
 
 test('the tickets of a suspended guest are valid again together, or can be returned if there is no place', async () => {
-  const { context, clock, buyer, user, activityId, start_at, wallet } = await teaParty({
+  const { context, clock, host, buyer, user, activityId, start_at, wallet } = await teaParty({
     data: { maxPeople: 2 },
   })
   const [{ id: first }, { id: second }] = await wallet()
@@ -425,6 +430,15 @@ test('the tickets of a suspended guest are valid again together, or can be retur
   restoreUser(context, buyer.id)
   expect(states()).toEqual(['open', 'open'])
   expect(newestNotice(context, buyer)).toContain('票券重新有效')
+
+  suspendUser(context, buyer.id)
+  addMark(context, host.id, 'block', buyer.id)
+  restoreUser(context, buyer.id)
+  expect([...states(), newestNotice(context, buyer)]).toEqual([
+    ...['cancelled', 'cancelled'],
+    expect.stringContaining('账号停用期间'),
+  ])
+  context.db.run("DELETE FROM marks WHERE kind = 'block'")
 
   suspendUser(context, buyer.id)
   const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }

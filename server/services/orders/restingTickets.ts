@@ -4,8 +4,9 @@
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { dateText } from '../../time'
-import { hasJoined } from '../activities/participants'
+import { findUser } from '../accounts/users'
 import type { ContentRow } from '../content/content'
+import { hasMark } from '../content/marks'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { admits } from './admission'
@@ -48,12 +49,12 @@ export function reopenTickets(
   const { db, now } = context
   const resting = db.all<TicketRow>(
     `${TICKETS} AND o.buyer_id = :holder AND o.status = 'cancelled' AND c.user_id = ifnull(:organiser, c.user_id)
-       AND ifnull(c.end_at, 9e15) > ifnull(:suspendedAt, :now) AND ${MAY_COME}`,
+       AND ifnull(c.end_at, 9e15) > ifnull(:suspendedAt, :now)`,
     { holder, organiser, suspendedAt, now: now() },
   )
   for (const tickets of byEvent(resting)) {
     const [{ end_at }] = tickets
-    if (hasPlaces(context, tickets)) {
+    if (mayCome(context, tickets[0]) && hasPlaces(context, tickets)) {
       for (const { id } of tickets) applyTransition(context, id, 'reopen')
       const text = '的票券重新有效，请核对时间和地点。如不便参加，结束前未验票的都可以退票'
       tell(context, tickets, end_at ?? now(), text)
@@ -64,18 +65,18 @@ export function reopenTickets(
   }
 }
 
-/** SQL condition: neither of the reasons holds any more. */
-const MAY_COME = `(SELECT suspended IS NULL FROM users WHERE id = o.buyer_id)
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = o.seller_id AND target_id = o.buyer_id)`
+/** Neither of the reasons holds any more. */
+const mayCome = (context: Context, { buyer_id, organiser }: TicketRow): boolean =>
+  findUser(context.db, buyer_id)?.suspended === null && !hasMark(context, organiser, 'block', buyer_id)
 
-/** Whether the event is ahead and has places for all these tickets, and the holder hasn't signed up anew. */
-function hasPlaces(context: Context, tickets: TicketRow[]): boolean {
-  const [{ content_id, kind, buyer_id, deleted_at }] = tickets
-  if (deleted_at !== null || isOver(tickets[0], context.now())) return false
+/** Whether the event is ahead and has places for all these tickets. */
+function hasPlaces({ db, now }: Context, tickets: TicketRow[]): boolean {
+  const [{ content_id, kind, deleted_at }] = tickets
+  if (deleted_at !== null || isOver(tickets[0], now())) return false
   if (kind === 'ticket') return true
-  const { data, sold } = context.db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
+  const { data, sold } = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
   const places = Number((JSON.parse(data) as { maxPeople?: unknown }).maxPeople) || Infinity
-  return sold + tickets.length <= places && !hasJoined(context, buyer_id, content_id)
+  return sold + tickets.length <= places
 }
 
 const BATCH_SIZE = 50
