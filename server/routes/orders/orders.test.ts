@@ -6,7 +6,7 @@ import { forgetClosedSellers } from '../../services/accounts/closedSellers'
 import { queueFrame } from '../../services/outbox'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { orderDetail } from '../../services/orders/bought'
-import { processDueOrders } from '../../services/orders/dueOrders'
+import { finishOrder, processDueOrders } from '../../services/orders/dueOrders'
 import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
 import { maskDocumentNumbers } from '../../services/orders/personalData'
@@ -449,7 +449,12 @@ test('a refused refund can be requested again until the end of the tour, and lat
     clock.now += days * DAY_MS // at last shortly before the end
     expect([await ask(), await refuse()]).toEqual(['', ''])
   }
+  expect(await ask()).toBe('')
   clock.now += DAY_MS
+  suspendUser(context, seller.id)
+  expect(orderDetail(context, buyer.id, orderId)).toMatchObject({ isCalledOff: false, isSellerGone: true })
+  restoreUser(context, seller.id)
+  applyTransition(context, orderId, 'refuseRefund')
   processDueOrders(context)
   expect(openOrders(context)).toMatchObject([{ id: orderId, status: 'refused' }])
   expect(await ask()).toBe('仅待出行的订单可以申请退款')
@@ -734,10 +739,19 @@ test('an order for a visa service ends half a year after its payment, for good',
   const id = addContent(context, { kind: KIND.visa, user_id: seller.id, title: '德国商务签' })
   const skuid = context.db.insert('skus', { content_id: id, name: '加急', price: 9990, stock: 9 })
   const form = { productid: id, skuid, rennum: 1, yudingname: '林小舟', yudingphone: '13800000001' }
-  const { orderId } = (
-    await buyer.postJson('/open/durad/pro/order/create', { ...form, chuxingrenList: [traveler] })
-  ).data
-  payOrder(context, orderId)
+  const buy = async (): Promise<number> => {
+    const order = { ...form, chuxingrenList: [traveler] }
+    const { orderId } = (await buyer.postJson('/open/durad/pro/order/create', order)).data
+    payOrder(context, orderId)
+    return orderId
+  }
+  const delivered = await buy()
+  finishOrder(context, delivered)
+  suspendUser(context, seller.id)
+  expect(orderDetail(context, buyer.id, delivered).canRefundLate).toBe(false)
+  restoreUser(context, seller.id)
+
+  const orderId = await buy()
   const afterDays = (days: number) => {
     clock.now += days * DAY_MS
     processDueOrders(context)

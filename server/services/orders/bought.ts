@@ -64,7 +64,7 @@ const boughtOrder = (order: ListedOrder, now: number) => ({
   /** A refund can also be requested after the usual deadline, which ends shortly before the departure. */
   canRefundLate: isRefundable(order, now) && hasLateRefund(order, now),
   /** The seller's account is deleted or suspended, so the operator answers refund requests. */
-  isSellerGone: order.calledOff === 'sellerGone' || order.calledOff === 'suspended',
+  isSellerGone: order.isSellerGone === 1,
   /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })

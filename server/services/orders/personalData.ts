@@ -21,7 +21,7 @@ interface StoredOrder {
 const KEPT_FIELDS = ['name', 'lxrName', 'yudingName', 'comName', 'zhanType', 'zhanMianJi']
 
 /** SQL expression: how long the seller has to reach the buyer: until the end, and for a while after a refund, to pay it. */
-const CONTACT_UNTIL = `CASE WHEN o.status IN('unpaid', 'open', 'refunding') THEN ${ORDER_END}
+const CONTACT_UNTIL = `CASE WHEN o.status IN('unpaid', 'open') THEN ${ORDER_END} WHEN o.status = 'refunding' THEN 9e15
   WHEN o.status = 'refunded' AND o.total > 0 THEN o.changed_at + ${KEPT_MS} ELSE 0 END`
 
 /** Redacts orders of buyers who have deleted their account. Returns whether there may be more. */

@@ -20,6 +20,8 @@ export interface ListedOrder extends OrderRow, RefundRight {
   address: string | null
   eventDeletedAt: number | null
   calledOff: CallOffReason | null
+  /** 1: the seller's account is deleted or suspended. */
+  isSellerGone: number
   /** Null if the account is deleted. */
   buyerName: string | null
   /** Required documents of a visa service, as JSON. */
@@ -31,6 +33,7 @@ export interface ListedOrder extends OrderRow, RefundRight {
 export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.end_at, c.zone, c.place, c.address,
     c.deleted_at AS eventDeletedAt,
     ${CALLED_OFF} AS calledOff, ${REFUND_RIGHT},
+    (SELECT deleted_at IS NOT NULL OR suspended IS NOT NULL FROM users WHERE id = o.seller_id) AS isSellerGone,
     (SELECT nickname FROM users WHERE id = o.buyer_id AND deleted_at IS NULL) AS buyerName,
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#shared/durations'
 import { NOTICE } from '#shared/messages'
 import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
@@ -113,7 +114,14 @@ export const TRANSITIONS = {
     to: 'cancelled',
     sets: 'expired = 1',
   },
-  finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
+  /** The operator may finish a visa service early: it ends then. */
+  finish: {
+    of: 'product',
+    from: 'open',
+    to: 'done',
+    refusal: '订单不在待出行状态',
+    sets: `returns_at = min(returns_at, :now - ${DAY_MS})`,
+  },
   /** Some travellers never got a regular seat. Their buyer has paid for them, and may ask for a refund. */
   finishWaitlisted: {
     of: 'product',
