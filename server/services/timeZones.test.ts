@@ -7,6 +7,7 @@ import { startServer, type TestServer } from '../testing'
 import { CHOICE } from './choices'
 import { KIND, type Kind } from './content/kinds'
 import { applyTransition } from './orders/transitions'
+import { usedUntil } from './orders/admission'
 import { approveProduct } from './products/publishing'
 
 const FRANKFURT = { locationLat: 50.11, locationLng: 8.65 }
@@ -154,6 +155,14 @@ test('a town next to a border has the time zone of its own country', () => {
     ['El_Paso', 'America/Denver'],
     ['Ciudad_Juárez', 'America/Ciudad_Juarez'],
   ])
+})
+
+test.each([
+  ['2027-03-27T23:30+01:00', '2027-03-28T04:00+02:00'],
+  ['2026-10-24T23:30+02:00', '2026-10-25T04:00+01:00'],
+])('when the clocks change, a check-in at %s counts until %s', (checkIn, until) => {
+  const fair = { kind: 'ticket', end_at: Date.parse('2027-04-09'), zone: 'Europe/Berlin' }
+  expect(usedUntil({ ...fair, used_at: Date.parse(checkIn) })).toBe(Date.parse(until))
 })
 
 test('time zones next to a border are found while an update replaces the installed packages', () => {

@@ -369,10 +369,9 @@ test.each([
     expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toBe('')
     clock.now = day + refusesAt * HOUR_MS
     expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toMatch(/^已于/)
-    expect((await buyer.get('/open/mine/ticket/info', { id })).data).toMatchObject({
-      status: 2,
-      isDaily: false,
-    })
+    const { data } = await buyer.get('/open/mine/ticket/info', { id })
+    expect(data).toMatchObject({ status: 2, isDaily: false })
+    expect(data.usedUntil).toBeGreaterThan(clock.now)
   }
 })
 
@@ -486,6 +485,11 @@ test('blocking a guest takes the place and the group chat, and only money for a 
   const [{ id }, other] = await wallet()
   expect(other).toMatchObject({ status: 1, deleted: true, cancelled: true, moved: true })
   expect((await host.post('/open/mine/ticket/checkin', { id })).msg).toBe('票券已失效')
+  const june = { startTime: '2026-06-12 12:00', endTime: '2026-06-12 14:00' }
+  for (const times of [june, { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }]) {
+    await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
+    expect((await wallet())[0].moved).toBe(true)
+  }
   clock.now = start_at + 7 * DAY_MS
   expect((await buyer.post('/open/mine/ticket/refund', { id })).msg).toBe('')
   expect(newestNotice(context, host)).toBe('《手冲茶会》有1人退票，如已收款请退还¥80')

@@ -47,7 +47,7 @@ async function startFair() {
 }
 
 test('a ticket for an exhibition admits its holder once on each day, by the clock of the venue', async () => {
-  const { clock, start_at, wallet, first, second, checkIn, refund, buyer } = await startFair()
+  const { clock, start_at, wallet, first, second, checkIn, refund, buyer, organiser } = await startFair()
   expect((await wallet()).map((ticket: { visitors: object[] }) => ticket.visitors)).toEqual([
     [{ name: '林小舟' }],
     [{ name: '陈屿' }],
@@ -63,6 +63,10 @@ test('a ticket for an exhibition admits its holder once on each day, by the cloc
   ])
   expect((await wallet())[0]).toMatchObject({ status: 2, usedUntil: start_at + DAY_MS + 4 * HOUR_MS })
   clock.now += HOUR_MS
+  await organiser.post('/open/mine/blacklist/add', { blockedUserId: buyer.id })
+  await organiser.post('/open/mine/blacklist/remove', {
+    id: (await organiser.get('/open/mine/blacklist')).data.list[0].id,
+  })
   expect(await checkIn(first, 'a')).toBe('已于 09:00 验票') // a copy of the ticket
   expect(await refund(first)).toBe('票券已验票，不能退票')
   expect((await buyer.post('/open/mine/ticket/delete', { id: first })).code).toBe(409)

@@ -19,7 +19,7 @@ export interface Admission {
 
 function nextDayChange(ms: number, zone: TimeZone): number {
   const changeOn = (day: number): number => parseTime(`${dateText(day, zone)} ${DAY_CHANGE}`, zone)!
-  return changeOn(ms) > ms ? changeOn(ms) : changeOn(ms + DAY_MS)
+  return changeOn(ms) > ms ? changeOn(ms) : changeOn(dayEnd(ms, zone) + 1000) // a day may have 23 hours
 }
 
 /** Guests who were checked in before this moment are admitted again on a later day. */
@@ -30,7 +30,7 @@ export const lastReentry = ({ end_at, zone }: Pick<Admission, 'end_at' | 'zone'>
 export function usedUntil(ticket: Admission): number | null {
   const { used_at, end_at, zone } = ticket
   if (used_at === null) return null
-  return used_at < lastReentry(ticket) ? nextDayChange(used_at, zone) : end_at
+  return used_at < lastReentry(ticket) ? nextDayChange(used_at, zone) : doorEnd(ticket)
 }
 
 /** Whether the holder has been let in today. After the event, a used ticket stays used. */

@@ -261,7 +261,8 @@ function faultsOf(market: Market, memory: Memory): string[] {
 
     const refund = (): void =>
       kind === 'signup' ? refundTicket(context, buyer_id, no) : askRefund(context, buyer_id, id)
-    const isFinal = used_at !== null || (refused_at ?? 0) >= endOf(market, order)
+    const isUsed = used_at !== null && status !== 'cancelled'
+    const isFinal = isUsed || (refused_at ?? 0) >= endOf(market, order)
     const isPromised = memory.suspended.has(id) || (memory.promises.get(id) ?? 0) > clock.now
     const isCancelled = kind === 'product' && status === 'cancelled'
     const canRefund = !SETTLED.includes(status) && !isCancelled && isPossible(market, refund)
@@ -270,7 +271,7 @@ function faultsOf(market: Market, memory: Memory): string[] {
         `the buyer of order ${id} (${kind}) was told about a refund, and can't have it:`,
         ...db.column<string>('SELECT content FROM notices WHERE user_id = ? ORDER BY id', buyer_id),
       )
-    if (used_at !== null && canRefund) faults.push(`the used ticket ${id} can be returned`)
+    if (isUsed && canRefund) faults.push(`the used ticket ${id} can be returned`)
   }
 
   const isAway = (buyer: number): boolean =>

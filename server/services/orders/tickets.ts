@@ -42,10 +42,13 @@ export interface TicketRow extends Admission, RefundRight {
   category: string | null
 }
 
-/** Title, time and place come from the event, since they may have changed after the order. */
+/**
+ * Title, time and place come from the event, since they may have changed after the order. While a ticket rests, its check-in
+ * doesn't count.
+ */
 export const TICKETS = `
-  SELECT o.id, o.no, o.kind, o.content_id, o.buyer_id, c.title, o.total, o.status, o.people, o.used_at, ${REFUND_RIGHT},
-    c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category
+  SELECT o.id, o.no, o.kind, o.content_id, o.buyer_id, c.title, o.total, o.status, o.people, ${REFUND_RIGHT},
+    iif(o.status = 'cancelled', NULL, o.used_at) AS used_at, c.imgs, c.place, c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category
   FROM orders o JOIN ${KNOWN_EVENTS} c ON c.id = o.content_id
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
@@ -105,8 +108,8 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   deleted: ticket.deleted_at !== null || ticket.status === 'cancelled',
   /** Only the ticket isn't valid. */
   cancelled: ticket.deleted_at === null && ticket.status === 'cancelled',
-  /** It can still be returned, although the usual deadline has passed. */
-  moved: hasLateRefund(ticket, now),
+  /** It can still be returned, although it rests or the usual deadline has passed. */
+  moved: ticket.status === 'cancelled' ? ticket.refundUntil > now : hasLateRefund(ticket, now),
   paid: ticket.total > 0,
   startAt: ticket.start_at,
   endAt: doorEnd(ticket),

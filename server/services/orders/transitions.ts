@@ -191,7 +191,7 @@ export const TRANSITIONS = {
     sellerNotice: '有1人退票，如已收款请退还¥{fee}',
   },
   /** The holder may not come for now, or has closed the account: `restingTickets.ts`. */
-  rest: { of: TICKETS, from: 'open', to: 'cancelled', sets: 'used_at = NULL' },
+  rest: { of: TICKETS, from: 'open', to: 'cancelled' },
   reopen: {
     of: TICKETS,
     from: 'cancelled',
