@@ -64,7 +64,7 @@ export function suspendUser(context: Context, userId: number, reason = DEFAULT_R
       'UPDATE users SET suspended = ?, suspended_at = ifnull(suspended_at, ?) WHERE id = ? AND deleted_at IS NULL'
     if (!db.run(suspend, reason, context.now(), userId)) fail(404, `there is no user ${userId}`)
     endSessions(context, userId)
-    if (isNew) callOffSales(context, userId, 'suspended', true)
+    if (isNew) callOffSales(context, userId, 'suspended')
   })
   restTickets(context, userId)
 }

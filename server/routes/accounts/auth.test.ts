@@ -257,8 +257,8 @@ test("deleting an account deletes the pictures it uploaded, except another user'
   expect(context.db.column('SELECT key FROM files').sort()).toEqual([borrowed, shared].sort())
 })
 
-/** Columns without personal data. `fans`, `follows` and `visitors` only count marks. */
-const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows', 'visitors']
+/** Columns without personal data. `fans`, `follows` and `visitors` only count marks, and refunds follow `suspended_at`. */
+const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'suspended_at', 'fans', 'follows', 'visitors']
 
 test('deleting an account clears every personal column of its row', async () => {
   const { context, user } = await startServer()

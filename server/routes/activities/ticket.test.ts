@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent, addMark, type NewContent } from '../../db/seed/insert'
+import { deleteAccount } from '../../services/accounts/deletion'
 import { KIND } from '../../services/content/kinds'
 import { restoreUser, suspendUser } from '../../services/moderation'
 import { processDueOrders } from '../../services/orders/dueOrders'
@@ -152,6 +153,7 @@ test('a ticket can be refunded when its activity is deleted before the end, but 
   const refundAfterDeletionAt = async (time: number): Promise<string> => {
     clock.now = time
     context.db.run('UPDATE content SET deleted_at = NULL WHERE id = ?', activityId)
+    await host.post('/open/mine/ticket/checkin', { id: first }) // before the start, nobody has attended yet
     await host.post('/open/api/activity/delete', { id: activityId })
     return refund()
   }
@@ -285,6 +287,7 @@ test('after its organiser was suspended, a ticket can still be refunded when the
   const { context, host, buyer, clock, first, start_at } = await teaParty()
   suspendUser(context, host.id)
   clock.now = start_at + 9 * HOUR_MS
+  await deleteAccount(context, host.id, true)
   expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe('')
 })
 

@@ -58,14 +58,13 @@ export function closeAccount(context: Context, userId: number, keepContent: bool
       `UPDATE users SET nickname = ?, deleted_at = ?, phone = NULL, password = NULL, bound_email = NULL, email = NULL,
          username = NULL, avatar = NULL, cover = NULL, bio = NULL, gender = 0, birthday = NULL, province = NULL,
          city = NULL, profession = NULL, industry = NULL, company = NULL, trail_cover = NULL, lat = NULL, lng = NULL,
-         located_at = NULL, seen_at = NULL, tags = '[]', hidden = '[]', settings = '{}', card = '{}', suspended = NULL,
-         suspended_at = NULL
-       WHERE id = ?`,
+         located_at = NULL, seen_at = NULL, tags = '[]', hidden = '[]', settings = '{}', card = '{}', suspended = NULL
+       WHERE id = ?`, // `suspended_at` stays: what was called off then can still be refunded
       DELETED_NAME,
       now(),
       userId,
     )
-    callOffSales(context, userId, 'sellerGone', keepContent)
+    callOffSales(context, userId, 'sellerGone')
     notifyBuyerGone(context, userId)
   })
 }

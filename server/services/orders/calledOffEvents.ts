@@ -11,35 +11,35 @@ import type { TransitionContext } from './transitions'
 /** Call it for content that was just deleted: closes unpaid orders, and tells guests and buyers, unless it is over. */
 export function callOffBookings(context: TransitionContext, deleted: ContentRow): void {
   if (PRODUCTS.includes(deleted.kind)) callOffOrders(context, 'content_id', deleted.id, 'cancelled')
-  else if (!isOver(knownEvent(deleted), context.now())) cancelEvent(context, deleted, deleted.user_id)
+  else if (!isOver(knownEvent(deleted), context.now())) {
+    clearCheckIns(context, deleted)
+    const textFor = ({ fee, booths }: Guest): string =>
+      `${NEWS.cancelled}${fee || booths ? '，如已付费请联系主办方退款' : ''}`
+    notifyGuests(context, deleted, textFor, { actor_id: deleted.user_id })
+  }
 }
 
-/** Guests who would have been let in again on a later day can return their tickets, too. `actor`: who cancels it. */
-function cancelEvent(context: TransitionContext, event: ContentRow, actor?: number): void {
-  context.db.run(`UPDATE orders SET used_at = NULL WHERE ${TICKETS_OF_EVENT} AND used_at < :lastReentry`, {
+/** Nobody will be let in any more: guests who were checked in, but miss the event or its later days, can return their tickets. */
+function clearCheckIns({ db, now }: TransitionContext, event: ContentRow): void {
+  const known = knownEvent(event)
+  const missedSince = (known.start_at ?? 0) > now() ? now() : lastReentry(known)
+  db.run(`UPDATE orders SET used_at = NULL WHERE ${TICKETS_OF_EVENT} AND used_at <= :missedSince`, {
     id: event.id,
-    lastReentry: lastReentry(knownEvent(event)),
+    missedSince,
   })
-  const textFor = ({ fee, booths }: Guest): string =>
-    `${NEWS.cancelled}${fee || booths ? '，如已付费请联系主办方退款' : ''}`
-  notifyGuests(context, event, textFor, { actor_id: actor })
 }
 
-/**
- * The seller's account is deleted or suspended: closes unpaid orders, and tells guests and buyers. `keepsContent`:
- * exhibitions and activities stay public.
- */
+/** The seller's account is deleted or suspended: closes unpaid orders, and tells guests and buyers. */
 export function callOffSales(
   context: TransitionContext,
   sellerId: number,
   reason: 'sellerGone' | 'suspended',
-  keepsContent: boolean,
 ): void {
   callOffOrders(context, 'seller_id', sellerId, reason)
-  for (const event of sellersEvents(context, sellerId, context.now()))
-    if (keepsContent)
-      notifyGuests(context, event, ({ tickets }) => `${NEWS[reason]}${tickets ? '，可随时退票' : ''}`)
-    else cancelEvent(context, event)
+  for (const event of sellersEvents(context, sellerId, context.now())) {
+    if (reason === 'sellerGone') clearCheckIns(context, event)
+    notifyGuests(context, event, ({ tickets }) => `${NEWS[reason]}${tickets ? '，可随时退票' : ''}`)
+  }
 }
 
 /** The seller's account is no longer suspended: tells buyers and guests, who may have missed the tour or event. */

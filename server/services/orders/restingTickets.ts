@@ -69,10 +69,10 @@ export function reopenTickets(
 const mayCome = (context: Context, { buyer_id, organiser }: TicketRow): boolean =>
   findUser(context.db, buyer_id)?.suspended === null && !hasMark(context, organiser, 'block', buyer_id)
 
-/** Whether the event is ahead and has places for all these tickets. */
+/** Whether the event takes place and has places for all these tickets. */
 function hasPlaces({ db, now }: Context, tickets: TicketRow[]): boolean {
-  const [{ content_id, kind, deleted_at }] = tickets
-  if (deleted_at !== null || isOver(tickets[0], now())) return false
+  const [{ content_id, kind, organiser, deleted_at }] = tickets
+  if (deleted_at !== null || !findUser(db, organiser) || isOver(tickets[0], now())) return false
   if (kind === 'ticket') return true
   const { data, sold } = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
   const places = Number((JSON.parse(data) as { maxPeople?: unknown }).maxPeople) || Infinity
