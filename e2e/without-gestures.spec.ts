@@ -96,6 +96,11 @@ test('in a chat, the focus stays beside "发送" when that disappears, and an an
   await button(anna.page, '发送').press('Enter')
   await expect(button(anna.page, '更多功能')).toBeFocused()
 
+  await button(anna.page, '表情').press('Enter')
+  await anna.page.locator('.emoji').first().press('Enter')
+  await button(anna.page, '发送').last().press('Enter') // in the panel, which closes
+  await expect(button(anna.page, '更多功能')).toBeFocused()
+
   const announced = anna.page.locator('[aria-live] > p', { hasText: '本：在三号馆' })
   await openChat(ben, anna)
   for (let times = 0; times < 2; times++) {

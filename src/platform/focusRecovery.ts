@@ -58,5 +58,5 @@ function isInView(element: Element): boolean {
   if (!element.getClientRects().length && element.parentElement) return isInView(element.parentElement)
 
   const { top, bottom } = element.getBoundingClientRect()
-  return bottom > 0 && top < innerHeight
+  return bottom >= 0 && top <= innerHeight // a closed panel at the end of the page has no height
 }
