@@ -28,7 +28,7 @@ export const lastReentry = ({ end_at, zone }: Pick<Admission, 'end_at' | 'zone'>
 
 /** Until when the latest check-in counts; null if there was none. */
 export function usedUntil(ticket: Admission): number | null {
-  const { used_at, end_at, zone } = ticket
+  const { used_at, zone } = ticket
   if (used_at === null) return null
   return used_at < lastReentry(ticket) ? nextDayChange(used_at, zone) : doorEnd(ticket)
 }
