@@ -11,6 +11,7 @@ import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
 import { maskDocumentNumbers } from '../../services/orders/personalData'
 import { openOrders } from '../../services/orders/openOrders'
+import { answerRefund } from '../../services/orders/sold'
 import { applyTransition, refundByOperator } from '../../services/orders/transitions'
 import { approveProduct } from '../../services/products/publishing'
 import { describeOrder } from '../../services/recordDescriptions'
@@ -229,6 +230,9 @@ test('a refund requested while the tour has other dates can not be refused, also
   expect((await actAsSeller(seller, mine, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
   await actAsBuyer(late, theirs, 'refund')
   expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('')
+  await publish('2026-03-01至2026-03-08') // nobody can have travelled on these days
+  await actAsBuyer(late, theirs, 'refund')
+  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
 })
 
 test('buyers are told when a tour gets other dates, and when it gets theirs back', async () => {
@@ -377,14 +381,16 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
   const server = await startServer()
   const { context, clock, user } = server
   const { seller, id, order } = await startShop(server)
-  const { orderId } = (await order(user())).data
-  const [buyer, debtor] = [user(), user()]
+  const [buyer, debtor, leaver] = [user(), user(), user()]
+  const { orderId } = (await order(leaver)).data
   const [paid, unpaid] = [(await order(buyer)).data.orderId, (await order(debtor)).data.orderId]
   payOrder(context, orderId)
   payOrder(context, paid)
+  await actAsBuyer(leaver, orderId, 'refund')
 
   suspendUser(context, seller.id, '涉嫌诈骗')
   restoreUser(context, seller.id)
+  expect(() => answerRefund(context, seller.id, orderId, 'refuseRefund')).toThrow('需要退款')
   payOrder(context, unpaid) // the payment was on its way when the order was closed
   expect(await newestNotice(debtor)).toContain('已支付成功')
 

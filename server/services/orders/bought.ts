@@ -118,13 +118,8 @@ export function askRefund(context: Context, me: number, id: number): void {
  * Whether the tour or service doesn't take place for the buyer, so that the seller can't refuse the refund. Decided at the
  * request: otherwise, sellers could change the dates back first.
  */
-const isOwed = (
-  { calledOff, waiting, qty, new_dates, leaves_at, start_at }: ListedOrder,
-  now: number,
-): boolean =>
-  calledOff !== null ||
-  waiting === qty ||
-  (new_dates === 1 && now < Math.min(leaves_at ?? Infinity, start_at ?? Infinity))
+const isOwed = ({ refundUntil, waiting, qty, new_dates }: ListedOrder, now: number): boolean =>
+  refundUntil === 9e15 || waiting === qty || new_dates > now
 
 /** Removes an order from the buyer's list only. */
 export function hideOrder(context: Context, me: number, id: number): void {

@@ -52,7 +52,10 @@ export function callOffOrders(
 ): void {
   const isCalledOff = `${ORDER_END} > :now AND ${CALLED_OFF} IS NOT NULL`
   const orders = unfinishedOrders(context, column, id, isCalledOff)
-  for (const order of orders) if (order.status === 'unpaid') applyTransition(context, order.id, 'callOff')
+  for (const { id, status } of orders) {
+    context.db.run('UPDATE orders SET owed = 1 WHERE id = ?', id)
+    if (status === 'unpaid') applyTransition(context, id, 'callOff')
+  }
   notifyParties(context, orders, (order) => `${NEWS[reason]}，${adviceFor(order)}`)
 }
 
@@ -111,12 +114,19 @@ export function announceNewDates(context: TransitionContext, before: ContentRow,
   const isSame = "o.travel IS c.data ->> 'groupchuxingtime'"
   const [others, same] = [ordersFor(`NOT (${isSame})`), ordersFor(`${isSame} AND o.new_dates`)]
 
+  // Nobody needs to be ready within a day: then the old departure counts.
+  const newStart = (after.start_at ?? 0) > context.now() + DAY_MS ? after.start_at : 9e15
+  const newDates = 'new_dates = min(ifnull(leaves_at, 9e15), ?), returns_at = max(returns_at, ?)'
   for (const { id, end } of others) {
-    db.run('UPDATE orders SET new_dates = 1, returns_at = max(returns_at, ?) WHERE id = ?', after.end_at, id)
+    db.run(`UPDATE orders SET ${newDates} WHERE id = ?`, newStart, after.end_at ?? 0, id)
     extendRefunds(context, Math.max(end, (after.end_at ?? 0) + DAY_MS), 'id = :id', { id })
   }
   for (const { id } of same)
-    db.run('UPDATE orders SET new_dates = 0, returns_at = ? WHERE id = ?', after.end_at, id)
+    db.run(
+      'UPDATE orders SET new_dates = 0, returns_at = ifnull(?, returns_at) WHERE id = ?',
+      after.end_at,
+      id,
+    )
 
   notifyParties(context, others, ({ status }) => {
     const wayOut = status === 'unpaid' ? '取消订单' : '在订单中申请退款'

@@ -20,10 +20,7 @@ export interface NewReview {
 const isPaid = ({ kind, status }: Pick<OrderRow, 'kind' | 'status'>): boolean =>
   status !== 'unpaid' && status !== 'cancelled' && (kind === 'product' || status !== 'refunded')
 
-type Reviewed = Pick<
-  ListedOrder,
-  'kind' | 'status' | 'reviewed' | 'buyer_id' | 'seller_id' | 'calledOff' | 'eventDeletedAt'
->
+type Reviewed = Omit<ListedOrder, 'contact'>
 
 const isCancelled = ({ kind, calledOff, eventDeletedAt }: Reviewed): boolean =>
   kind === 'product' ? calledOff !== null : eventDeletedAt !== null

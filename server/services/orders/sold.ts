@@ -18,7 +18,6 @@ import {
   sellerStatus,
   statusOfNumber,
 } from './records'
-import { callOffReason } from './refundRights'
 import { ownOrder, applyTransition } from './transitions'
 
 /**
@@ -48,12 +47,7 @@ export function hideSoldOrder(context: Context, me: number, id: number): void {
   context.db.run('UPDATE orders SET seller_hid = 1 WHERE id = ?', id)
 }
 
-const AFTERSALE_STATUS = new Map([
-  ['refunding', 'refunding'],
-  ['refunded', 'refunded'],
-])
-
-/** Orders with a refund request, newest first. */
+/** Orders with a refund request, newest first. `tab`: one of their states, or "all". */
 export function aftersaleOrders(
   context: Context,
   me: number,
@@ -63,7 +57,7 @@ export function aftersaleOrders(
   return selectPage(
     context.db,
     `${LISTED_ORDERS} WHERE o.seller_id = :me AND o.aftersale = 1 AND :status IN('', o.status) ORDER BY o.id DESC`,
-    { me, status: AFTERSALE_STATUS.get(tab) ?? '' },
+    { me, status: ['refunding', 'refunded'].includes(tab) ? tab : '' },
     paging,
     (order: ListedOrder) => {
       const sold = soldOrder(order)
@@ -79,8 +73,7 @@ export const answerRefund = (
   answer: 'grantRefund' | 'refuseRefund',
 ): void => {
   const order = ownOrder(context, me, id, 'seller')
-  if (answer === 'refuseRefund' && (order.owed || callOffReason(context, id)))
-    fail(409, '买家未能成行，需要退款，不能拒绝')
+  if (answer === 'refuseRefund' && order.owed) fail(409, '买家未能成行，需要退款，不能拒绝')
   applyTransition(context, order.id, answer)
 }
 

@@ -37,7 +37,7 @@ export interface OrderRow {
   returns_at: number | null
   /** "2026-05-01至2026-05-09" */
   travel: string | null
-  /** 1: the tour has other dates now. `returns_at` is the later one of both, since buyer and seller may agree on either. */
+  /** If the tour has other dates now, the first departure of both; else 0. `returns_at` is the later end: they may agree on it. */
   new_dates: number
   /** Until when a refund is possible, as the buyer was told: `REFUND_RIGHT`. */
   refund_until: number | null
@@ -72,6 +72,9 @@ const TICKETS: OrderRow['kind'][] = ['signup', 'ticket']
 
 /** A visa service has no dates. Its order ends some time after the payment. */
 const VISA_ENDS = `returns_at = iif(leaves_at IS NULL, :now + ${VISA_PERIOD_MS}, returns_at)`
+
+/** The operator may finish a visa service early. */
+const ENDS_NOW = `returns_at = min(returns_at, :now - ${DAY_MS})`
 
 /** State machine of product orders and tickets. Nothing else changes their status. */
 export const TRANSITIONS = {
@@ -114,14 +117,7 @@ export const TRANSITIONS = {
     to: 'cancelled',
     sets: 'expired = 1',
   },
-  /** The operator may finish a visa service early: it ends then. */
-  finish: {
-    of: 'product',
-    from: 'open',
-    to: 'done',
-    refusal: '订单不在待出行状态',
-    sets: `returns_at = min(returns_at, :now - ${DAY_MS})`,
-  },
+  finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态', sets: ENDS_NOW },
   /** Some travellers never got a regular seat. Their buyer has paid for them, and may ask for a refund. */
   finishWaitlisted: {
     of: 'product',
