@@ -548,13 +548,17 @@ test('personal data in the orders of a deleted account is removed when the order
     add('product', KIND.visa, 5, { status: 'done' }),
   ]
   const ahead = [add('booth', KIND.exhibition, 3), add('product', KIND.groupTour, 3)]
+  const owed = add('signup', KIND.activity, 5, { status: 'refunded', total: 100, changed_at: clock.now })
   const claimed = add('product', KIND.groupTour, -3, { status: 'refunding' })
   const ordersWithPersonalData = () =>
     context.db.column("SELECT id FROM orders WHERE people || contact LIKE '%E1%' ORDER BY id")
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
-  expect(ordersWithPersonalData()).toEqual([...ahead, claimed])
+  expect(ordersWithPersonalData()).toEqual([...ahead, owed, claimed])
   clock.now += 5 * DAY_MS
+  redactBuyers(context)
+  expect(ordersWithPersonalData()).toEqual([owed, claimed])
+  clock.now += 25 * DAY_MS
   redactBuyers(context)
   expect(ordersWithPersonalData()).toEqual([claimed]) // the seller may still have to pay this refund
   expect(context.db.column('SELECT people FROM orders WHERE id = ?', over[0])).toEqual([

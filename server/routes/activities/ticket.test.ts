@@ -411,9 +411,10 @@ test.each([
       expect((await buyer.post('/open/mine/ticket/refund', { id: tickets[i].id })).msg).toBe(refund)
     }
     clock.now += 8 * DAY_MS
-    suspendUser(context, host.id) // what is over stays over
-    restoreUser(context, host.id)
-    expect((await wallet()).every(({ moved }: { moved: boolean }) => !moved)).toBe(true)
+    for (const change of [suspendUser, restoreUser]) {
+      change(context, host.id) // what is over stays over
+      expect((await wallet()).every(({ moved }: { moved: boolean }) => !moved)).toBe(true)
+    }
   },
 )
 
@@ -432,6 +433,12 @@ test('the tickets of a suspended guest are valid again together, or can be retur
   restoreUser(context, buyer.id)
   expect(states()).toEqual(['open', 'open'])
   expect(newestNotice(context, buyer)).toContain('票券重新有效')
+
+  suspendUser(context, buyer.id)
+  addMark(context, host.id, 'block', buyer.id)
+  restoreUser(context, buyer.id)
+  expect(states()).toEqual(['cancelled', 'cancelled'])
+  context.db.run('DELETE FROM marks')
 
   suspendUser(context, buyer.id)
   addMark(context, host.id, 'block', buyer.id)
@@ -456,7 +463,7 @@ test('the tickets of a suspended guest are valid again together, or can be retur
 })
 
 test('blocking a guest takes the place and the group chat, and only money for a returned ticket', async () => {
-  const { context, host, buyer, activityId, start_at, clock, wallet } = await teaParty({ price: 8000 })
+  const { context, host, buyer, user, activityId, start_at, clock, wallet } = await teaParty({ price: 8000 })
   const { db } = context
   const chat_id = db.insert('chats', {
     kind: 'group',
@@ -471,7 +478,12 @@ test('blocking a guest takes the place and the group chat, and only money for a 
     const [{ id }] = (await host.get('/open/mine/blacklist')).data.list
     await host.post('/open/mine/blacklist/remove', { id })
   }
+  const elsewhere = addContent(context, { kind: KIND.activity, user_id: user().id, end_at: start_at })
+  const form = { activityId: elsewhere, quantity: 1, registrants: JSON.stringify([guest('林小舟')]) }
+  await buyer.post('/open/api/activity/signup', form)
   await block()
+  expect(db.value('SELECT sold FROM content WHERE id = ?', elsewhere)).toBe(1)
+  db.run('DELETE FROM orders WHERE content_id = ?', elsewhere)
   expect([sold(), newestNotice(context, buyer)]).toEqual([
     0,
     expect.stringContaining('主办方已取消您的参加资格'),

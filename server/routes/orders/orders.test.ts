@@ -5,6 +5,7 @@ import { addContent, addFile, fileKey } from '../../db/seed/insert'
 import { forgetClosedSellers } from '../../services/accounts/closedSellers'
 import { queueFrame } from '../../services/outbox'
 import { KIND, type Kind } from '../../services/content/kinds'
+import { countBookedPeople } from '../../services/orders/bookedPeople'
 import { orderDetail } from '../../services/orders/bought'
 import { finishOrder, processDueOrders } from '../../services/orders/dueOrders'
 import { payOrder } from '../../services/orders/payments'
@@ -245,7 +246,7 @@ test('buyers are told when a tour gets other dates, and when it gets theirs back
     await seller.post('/open/group/save', { id, statusid: 1, name: '柏林七日', groupchuxingtime, specs })
     approveProduct(context, id)
   }
-  const [first, other] = ['2026-04-09至2026-04-16', '2026-05-09至2026-05-16']
+  const [first, other] = ['2026-03-19至2026-03-21', '2026-04-09至2026-04-11']
   await publish(first)
   const buyer = server.user()
   await order(buyer)
@@ -255,6 +256,16 @@ test('buyers are told when a tour gets other dates, and when it gets theirs back
   )
   await publish(first)
   expect(await newestNotice(buyer)).toBe(`《柏林七日》的出行日期改回${first}，与您的订单一致`)
+
+  payOrder(context, context.db.value('SELECT id FROM orders')!)
+  await publish(other)
+  server.clock.now = Date.parse('2026-03-25T00:00:00+08:00') // the first departure has passed, the agreed one is ahead
+  const [last, nextSeason] = ['2026-04-19至2026-04-21', '2026-05-09至2026-05-11']
+  await publish(last)
+  expect(await newestNotice(buyer)).toContain(`改为${last}`)
+  server.clock.now = Date.parse('2026-04-20T12:00:00+08:00')
+  await publish(nextSeason)
+  expect(await newestNotice(buyer)).toContain(`改为${last}`)
 })
 
 const callOffs: [string, string, (server: TestServer, seller: TestUser, id: number) => Promise<unknown>][] = [
@@ -400,6 +411,8 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
   processDueOrders(context)
   expect(await newestNotice(buyer)).toContain('如未成行，可在一周内申请退款')
   expect((await actAsBuyer(buyer, paid, 'refund')).msg).toBe('')
+  answerRefund(context, seller.id, paid, 'refuseRefund')
+  expect((await actAsBuyer(buyer, paid, 'refund')).msg).not.toBe('') // after the end, one refusal is final
 
   context.db.run('UPDATE content SET start_at = :start, end_at = :start WHERE id = :id', {
     id,
@@ -758,6 +771,8 @@ test('an order for a visa service ends half a year after its payment, for good',
   restoreUser(context, seller.id)
 
   const orderId = await buy()
+  await takeDownContent(context, id) // ends the sale, not the order
+  expect(countBookedPeople(context, seller.id, id)).toBe(0)
   const afterDays = (days: number) => {
     clock.now += days * DAY_MS
     processDueOrders(context)
@@ -765,11 +780,11 @@ test('an order for a visa service ends half a year after its payment, for good',
   }
   const newest = ({ id: userId }: TestUser) =>
     context.db.value('SELECT content FROM notices WHERE user_id = ? ORDER BY id DESC', userId)
-  expect(afterDays(181).statusName).toBe('待出行')
+  expect(afterDays(181)).toMatchObject({ statusName: '待出行', isCalledOff: false })
   expect(afterDays(2).statusName).toBe('已完成')
   for (const who of [buyer, seller]) expect(newest(who)).toContain('付款已满半年')
 
-  await takeDownContent(context, id)
+  suspendUser(context, seller.id)
   expect(newest(buyer)).toContain('付款已满半年')
   expect(afterDays(1)).toMatchObject({ statusName: '已完成', isCalledOff: false, canRefundLate: false })
 })
@@ -780,6 +795,9 @@ test('30 days after the end of an order, the numbers of documents in it are mask
   const { order } = await startShop(server)
   const { orderId } = (await order(user())).data
   payOrder(context, orderId)
+  const refunded = (await order(user())).data.orderId
+  payOrder(context, refunded)
+  refundByOperator(context, refunded)
   const passport = 'E12345678'
   context.db.run("UPDATE orders SET people = replace(people, 'E1', ?)", passport)
   const stored = () => context.db.value<string>('SELECT people FROM orders WHERE id = ?', orderId)!
@@ -791,6 +809,7 @@ test('30 days after the end of an order, the numbers of documents in it are mask
     await maskDocumentNumbers(context)
     expect(stored()).toBe(before)
   }
+  expect(context.db.value('SELECT masked FROM orders WHERE id = ?', refunded)).toBe(1)
   clock.now += 2 * DAY_MS
   await maskDocumentNumbers(context)
   expect(stored()).toBe(before.replace(passport, maskCardNo(passport)))
