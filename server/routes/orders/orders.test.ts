@@ -231,7 +231,10 @@ test('a refund requested while the tour has other dates can not be refused, also
   expect((await actAsSeller(seller, mine, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
   await actAsBuyer(late, theirs, 'refund')
   expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('')
+  await actAsBuyer(late, theirs, 'refund')
   await publish('2026-03-01至2026-03-08') // nobody can have travelled on these days
+  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+  applyTransition(server.context, theirs, 'refuseRefund')
   await actAsBuyer(late, theirs, 'refund')
   expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
 })
@@ -764,11 +767,12 @@ test('an order for a visa service ends half a year after its payment, for good',
     payOrder(context, orderId)
     return orderId
   }
-  const delivered = await buy()
+  const [delivered, running] = [await buy(), await buy()]
   finishOrder(context, delivered)
   suspendUser(context, seller.id)
   expect(orderDetail(context, buyer.id, delivered).canRefundLate).toBe(false)
   restoreUser(context, seller.id)
+  expect(orderDetail(context, buyer.id, running).canRefundLate).toBe(true) // as the notice says
 
   const orderId = await buy()
   await takeDownContent(context, id) // ends the sale, not the order

@@ -116,7 +116,7 @@ export function announceNewDates(context: TransitionContext, before: ContentRow,
 
   // Nobody needs to be ready within a day: then the old departure counts.
   const newStart = (after.start_at ?? 0) > context.now() + DAY_MS ? after.start_at : 9e15
-  const newDates = 'new_dates = min(ifnull(leaves_at, 9e15), ?), returns_at = max(returns_at, ?)'
+  const newDates = 'owed = 1, new_dates = min(ifnull(leaves_at, 9e15), ?), returns_at = max(returns_at, ?)'
   for (const { id, end } of others) {
     db.run(`UPDATE orders SET ${newDates} WHERE id = ?`, newStart, after.end_at ?? 0, id)
     extendRefunds(context, Math.max(end, (after.end_at ?? 0) + DAY_MS), 'id = :id', { id })

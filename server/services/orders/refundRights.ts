@@ -22,7 +22,7 @@ export const CALLED_OFF = `(SELECT CASE WHEN seller.deleted_at < ${ORDER_END} TH
 export const LATE_REFUND_MS = 7 * DAY_MS
 
 /** SQL expression: the usual deadline for a refund of the order "o". */
-const USUAL_DEADLINE = `ifnull(iif(o.kind = 'product', o.leaves_at, c.start_at) - ${REFUND_HOURS * HOUR_MS}, ${ORDER_END})`
+const USUAL_DEADLINE = `ifnull(iif(o.kind = 'product', o.leaves_at, c.start_at), ${ORDER_END}) - ${REFUND_HOURS * HOUR_MS}`
 
 /**
  * SQL expression: until when the order "o" can be refunded, or its ticket returned. After the end, one refusal is final.

@@ -41,14 +41,13 @@ export const refundMixin = defineComponent({
 })
 
 function refundQuestion({ chuxingTime, canRefundLate }: OrderRecord) {
-  if (canRefundLate)
+  if (canRefundLate || !chuxingTime)
     return {
       title: '申请退款',
       content: '提交后按退款流程处理，结果会通知您。确定申请退款吗？',
       confirmText: '申请退款',
     }
 
-  const date = chuxingTime && chuxingTime !== '-' ? `出行日期：${chuxingTime}。` : ''
-  const content = `${date}按主办方退改规则，出行前${REFUND_HOURS}小时内不可取消。确认后按退款流程处理，确定取消吗？`
+  const content = `出行日期：${chuxingTime}。按主办方退改规则，出行前${REFUND_HOURS}小时内不可取消。确认后按退款流程处理，确定取消吗？`
   return { title: '取消订单', content, confirmText: '确认取消' }
 }
