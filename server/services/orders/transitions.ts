@@ -111,19 +111,13 @@ export const TRANSITIONS = {
     sets: 'expired = 1',
   },
   /** The tour or visa service won't be provided. `callOffSales` notifies the buyer. */
-  callOff: {
-    of: 'product',
-    from: 'unpaid',
-    to: 'cancelled',
-    sets: 'expired = 1',
-  },
+  callOff: { of: 'product', from: 'unpaid', to: 'cancelled', sets: 'expired = 1' },
   finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态', sets: ENDS_NOW },
   /** Some travellers never got a regular seat. Their buyer has paid for them, and may ask for a refund. */
   finishWaitlisted: {
     of: 'product',
     from: 'open',
     to: 'done',
-    refusal: '订单不在待出行状态',
     buyerNotice: '行程已结束，但订单中有人一直在补位。如未成行，可在订单中申请退款',
   },
   /** A visa service has no dates: its order ends some time after the payment. */
@@ -131,7 +125,6 @@ export const TRANSITIONS = {
     of: 'product',
     from: 'open',
     to: 'done',
-    refusal: '订单不在待出行状态',
     buyerNotice: '付款已满半年，订单已自动完成。如签证服务尚未完成，请联系商家或客服',
     sellerNotice: '买家付款已满半年，订单已自动完成',
   },
@@ -188,12 +181,7 @@ export const TRANSITIONS = {
   },
   /** The holder may not come for now, or has closed the account: `restingTickets.ts`. */
   rest: { of: TICKETS, from: 'open', to: 'cancelled' },
-  reopen: {
-    of: TICKETS,
-    from: 'cancelled',
-    to: 'open',
-    sets: 'buyer_hid = 0, ticket_hid = 0',
-  },
+  reopen: { of: TICKETS, from: 'cancelled', to: 'open', sets: 'buyer_hid = 0, ticket_hid = 0' },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
     of: TICKETS,
