@@ -51,8 +51,9 @@ test('after following an author, a user finds the new post in the feed, comments
   await page.getByRole('textbox').fill(text)
   await waitForFieldToSettle(page)
   await page.getByRole('button', { name: '发送' }).tap()
-  await expect(page.getByRole('dialog', { name: '评论' }).getByText(text)).toBeVisible()
-  await page.getByRole('button', { name: '关闭' }).tap()
+  const sheet = page.getByRole('dialog', { name: '评论' })
+  await expect(sheet.getByText(text)).toBeVisible()
+  await sheet.getByRole('button', { name: '关闭' }).tap()
   await expect(comments).toHaveText(`${count + 1}`)
 
   await row.getByText(TITLE).tap()
@@ -85,14 +86,14 @@ test('if the follow feed fails to load, its badge stays, and a retry loads the f
   await expect(entry).not.toHaveText(/\d/)
 })
 
-test('a guest is asked to log in once, and then sees an empty feed instead of an endless spinner', async ({
+test('a guest is asked to log in once, and then reads what a login shows, instead of an endless spinner', async ({
   page,
 }) => {
   await skipOnboarding(page)
   await page.goto('/#/pages/index/follow')
   await expect(page.getByText('您还没有登录，请先登录')).toBeVisible()
   await page.getByRole('button', { name: '取消' }).tap()
-  await expect(page.getByText('暂无关注内容')).toBeVisible()
+  await expect(page.getByText('登录后查看您关注的人发布的内容')).toBeVisible()
 })
 
 test('the list of hot topics leads to a topic, whose name stays visible while its posts are scrolled', async ({

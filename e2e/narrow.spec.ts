@@ -50,6 +50,8 @@ test.describe('with a font twice as large, which leaves a phone 195 px', () => {
     { route: 'pages/create/orderlist', text: '法兰克福消费品展' },
     { route: 'pages/durad/activeinfo?id=7001', text: '已报名' },
     { route: 'pages/messages/info?userId=5', text: '按住说话' },
+    { route: 'pages/mine/mine', text: '编辑资料' },
+    { route: 'pages/mine/piaojia', text: '一杯' },
   ])
     test(`"${text}" can be read`, async ({ page }) => {
       await logIn(page, '13800000001')
