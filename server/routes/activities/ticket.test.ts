@@ -385,11 +385,15 @@ test.each([
 ])(
   'a check-in on the eve is $isCleared to be cleared if the start moves $move',
   async ({ start, isCleared }) => {
-    const { host, clock, first, wallet, activityId, start_at } = await teaParty()
-    clock.now = start_at - HOUR_MS
+    const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty()
+    clock.now = start_at - 11 * HOUR_MS
     await host.post('/open/mine/ticket/checkin', { id: first })
+    await host.post('/open/mine/blacklist/add', { blockedUserId: buyer.id }) // by mistake: the tickets rest meanwhile
     const times = { startTime: start, endTime: `${start.slice(0, 10)} 22:00` }
     await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
+    await host.post('/open/mine/blacklist/remove', {
+      id: (await host.get('/open/mine/blacklist')).data.list[0].id,
+    })
     expect((await wallet()).map(({ status }: { status: number }) => status)).toEqual([isCleared ? 1 : 2, 1])
   },
 )

@@ -45,7 +45,7 @@ function announceMove(context: TransitionContext, known: ContentRow, event: Cont
   const { id } = event
   const [start, newStart] = [known.start_at ?? 0, event.start_at ?? 0]
   if (start > now() && Math.abs(newStart - start) >= NEW_START_MS)
-    db.run(`UPDATE orders SET used_at = NULL WHERE ${TICKETS_OF_EVENT}`, { id })
+    db.run('UPDATE orders SET used_at = NULL WHERE content_id = ?', id)
   extendRefunds(context, Math.max(known.end_at ?? 0, event.end_at ?? 0), TICKETS_OF_EVENT, { id })
 
   const organiser = db.value<string>('SELECT nickname FROM users WHERE id = ?', event.user_id)!
