@@ -137,6 +137,15 @@ More than 900 exhibitors, biennial`,
     },
   },
   {
+    of: 'a text with links, whose addresses are no facts',
+    text: `新闻：https://a.example/2026/12/20
+展会地点：杭州国际博览中心 https://a.example/map
+主办单位：杭州茶会 https://a.example/expo/2027
+观众登记：https://a.example/b，开放中`,
+    found: { addr: '杭州国际博览中心', zhubancompany: '杭州茶会', warnings: [] },
+    missing: ['showtime', 'listener'],
+  },
+  {
     of: 'several halls with an area each',
     text: '展览面积：3万平方米\n展览面积：5万平方米\n场馆面积9万平方米',
     found: { showarea: '30000', warnings: ['文中出现多个展览面积，已取第一个表头值，请核对'] },

@@ -109,9 +109,10 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
   }
 }
 
-/** Converts full-width characters to ASCII, and removes invisible characters and extra whitespace. */
+/** Converts full-width characters to ASCII, and removes addresses of links, invisible characters and extra whitespace. */
 const normalized = (text: string): string =>
   text
+    .replace(/https?:\/\/[!-~]+/gi, '')
     .replace(/[\uff01-\uff5e]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
     .replace(/[\u200b-\u200d\ufeff]/g, '')
     .replace(/\r\n?/g, '\n')
