@@ -43,6 +43,13 @@ test('drafts are listed by kind, newest first with their picture, and users can 
 test('unpublished changes of a public post are listed as a draft, and deleting them keeps the post', async () => {
   const { context, clock, user } = await startServer()
   const [me, reader] = [user(), user()]
+  const foreign = addContent(context, { kind: KIND.picturePost, user_id: reader.id })
+  context.db.insert('edits', {
+    content_id: foreign,
+    user_id: reader.id,
+    row: '{"title":"别人的"}',
+    at: clock.now,
+  })
   const lordid = addContent(context, { kind: KIND.picturePost, user_id: me.id, title: '展会第一天' })
   clock.now += MINUTE_MS
   await me.postJson('/open/home/txtadd', {

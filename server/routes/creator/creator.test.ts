@@ -34,6 +34,7 @@ test("a creator's statistics count every action, per day and in total", async ()
   await one.post('/open/interaction/collect', { lordid: video, state: 1 })
   await one.post('/open/interaction/danmu/send', { lordid: video, content: '来了', time: 1 })
   await one.get('/open/user/lord', { userId: author.id })
+  for (const who of [author, other]) await who.get('/open/user/lord', { userId: one.id })
   for (const who of [guest, author]) await who.post('/open/interaction/share', { lordid: video })
 
   const stats = { fensi: 2, liulan: 3, pinglun: 2, danmu: 1, zan: 2, fenxiang: 1, shoucang: 1, zhuye: 1 }
