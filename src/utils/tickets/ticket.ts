@@ -59,10 +59,12 @@ export const isValidLater = ({ usedUntil, endAt }: Ticket): boolean =>
 
 export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open'
 
+/** A valid ticket for an event that isn't over, also when it was used. */
+export const isUsable = (ticket: Ticket): boolean =>
+  ['open', 'used'].includes(ticketState(ticket)) && !isOver(ticket)
+
 /** Sorts tickets like the server: usable ones first, soonest on top; then the others, latest on top. */
 export function sortTickets(tickets: Ticket[]): Ticket[] {
-  const isUsable = (ticket: Ticket): boolean =>
-    ['open', 'used'].includes(ticketState(ticket)) && !isOver(ticket)
   const usable = tickets.filter(isUsable)
   const spent = tickets.filter((ticket) => !usable.includes(ticket))
   const start = ({ startAt, startTime }: Ticket): number => momentOf(startAt, startTime) || 0

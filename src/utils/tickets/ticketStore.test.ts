@@ -57,9 +57,12 @@ test("a late reply doesn't revert tickets that were refunded or removed meanwhil
 
 test('tickets are loaded at the start and after news, without a toast for a lost reply', async () => {
   vi.useFakeTimers()
-  const answer = ok({ list: [ticket('a', '2026-03-12 10:00')], hasMore: false })
+  // The first page ends with a ticket that was used today.
+  const pages = [[ticket('fair', '2026-03-10 23:59', 2)], [ticket('a', '2026-03-12 10:00')]]
   let isLost = true
-  const seen = fakeServer(() => (isLost ? 'no reply' : answer))
+  const seen = fakeServer(({ query: { page } }) =>
+    isLost ? 'no reply' : ok({ list: pages[Number(page) - 1], hasMore: page === '1' }),
+  )
   startTicketSync()
   await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect([seen.length, await shownToast()]).toEqual([1, ''])
@@ -67,6 +70,6 @@ test('tickets are loaded at the start and after news, without a toast for a lost
   isLost = false
   events.emit('bz:order-changed')
   await vi.advanceTimersByTimeAsync(MINUTE_MS)
-  expect(offlineTickets()).toMatchObject([{ startTime: '2026-03-12 10:00' }])
+  expect(offlineTickets()).toMatchObject([{ id: 'fair' }, { startTime: '2026-03-12 10:00' }])
   vi.useRealTimers()
 })

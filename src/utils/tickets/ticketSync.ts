@@ -9,7 +9,7 @@ import { quietly } from '@/utils/request'
 import { coalesced } from '@/utils/request/coalesced'
 import { storedTickets, ticketsKey } from './ticketStore'
 import { toTicket } from './toTicket'
-import { isOpen, sortTickets, type Ticket } from './ticket'
+import { isUsable, sortTickets, type Ticket } from './ticket'
 
 // Keeps the offline tickets up to date. Loaded after the app's start, unlike `ticketStore`.
 
@@ -82,7 +82,7 @@ async function loadOpenTickets(): Promise<TicketRecord[]> {
     const { data } = await quietly(() => ticketApi.getTickets(query, { silent: true, background: true }))
     tickets.push(...data.list)
     const last = data.list.at(-1)
-    if (!data.hasMore || !last || !isOpen(toTicket(last))) break // usable ones come first
+    if (!data.hasMore || !last || !isUsable(toTicket(last))) break // usable ones come first
   }
   return tickets
 }
