@@ -295,16 +295,30 @@ test.each([
   {
     when: 'an upcoming',
     deletedAfterMs: -HOUR_MS,
+    keepContent: true,
     notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
     answer: '',
   },
-  { when: 'a past', deletedAfterMs: 3 * HOUR_MS, notices: [], answer: '活动已结束，不能退票' },
+  {
+    when: 'a deleted',
+    deletedAfterMs: -HOUR_MS,
+    keepContent: false,
+    notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
+    answer: '',
+  },
+  {
+    when: 'a past',
+    deletedAfterMs: 3 * HOUR_MS,
+    keepContent: true,
+    notices: [],
+    answer: '活动已结束，不能退票',
+  },
 ])(
   'after its organiser has deleted the account, a refund for $when activity gets "$answer"',
-  async ({ deletedAfterMs, notices, answer }) => {
+  async ({ deletedAfterMs, keepContent, notices, answer }) => {
     const { host, buyer, clock, first, start_at } = await teaParty()
     clock.now = start_at + deletedAfterMs
-    await host.postJson('/open/auth/deleteAccount', { keepContent: true })
+    await host.postJson('/open/auth/deleteAccount', { keepContent })
     const shownNotices = (await buyer.get('/open/message/activity')).data
     expect(shownNotices.map(({ content }: { content: string }) => content)).toEqual(notices)
     clock.now += 9 * HOUR_MS
