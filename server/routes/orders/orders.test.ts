@@ -522,7 +522,7 @@ test('travellers who never got a seat can be refunded, also shortly before the t
     statusName: '已完成',
     canRefundLate: true,
   })
-  expect(await newestNotice(late)).toContain('如未成行，可在订单中申请退款')
+  expect(await newestNotice(late)).toContain('如未成行，可在结束后一周内申请退款')
   expect((await actAsBuyer(late, orders[2], 'refund')).msg).toBe('')
   expect((await actAsSeller(seller, orders[2], 'aftersale/reject')).msg).toContain('不能拒绝')
   expect((await actAsBuyer(seated, orders[0], 'refund')).code).toBe(409)

@@ -118,7 +118,7 @@ export const TRANSITIONS = {
     of: 'product',
     from: 'open',
     to: 'done',
-    buyerNotice: '行程已结束，但订单中有人一直在补位。如未成行，可在订单中申请退款',
+    buyerNotice: '行程已结束，但订单中有人一直在补位。如未成行，可在结束后一周内申请退款',
   },
   /** A visa service has no dates: its order ends some time after the payment. */
   finishVisa: {
