@@ -6,7 +6,7 @@ import { forgetClosedSellers } from '../../services/accounts/closedSellers'
 import { queueFrame } from '../../services/outbox'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { countBookedPeople } from '../../services/orders/bookedPeople'
-import { orderDetail } from '../../services/orders/bought'
+import { askRefund, orderDetail } from '../../services/orders/bought'
 import { finishOrder, processDueOrders } from '../../services/orders/dueOrders'
 import { payOrder } from '../../services/orders/payments'
 import { restoreUser, suspendUser, takeDownContent } from '../../services/moderation'
@@ -222,9 +222,10 @@ test('a refund requested while the tour has other dates can not be refused, also
   }
   const first = '2026-04-09至2026-04-16'
   await publish(first)
-  const [buyer, late] = [server.user(), server.user()]
+  const [buyer, late, patient] = [server.user(), server.user(), server.user()]
   const [mine, theirs] = [(await order(buyer)).data.orderId, (await order(late)).data.orderId]
-  for (const paid of [mine, theirs]) payOrder(server.context, paid)
+  const { orderId: moved } = (await order(patient)).data
+  for (const paid of [mine, theirs, moved]) payOrder(server.context, paid)
   await publish('2027-04-09至2027-04-16')
   await actAsBuyer(buyer, mine, 'refund')
   await publish(first)
@@ -237,6 +238,13 @@ test('a refund requested while the tour has other dates can not be refused, also
   applyTransition(server.context, theirs, 'refuseRefund')
   await actAsBuyer(late, theirs, 'refund')
   expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+
+  for (const year of [2027, 2028]) {
+    server.clock.now += 16 * DAY_MS // at last after the first departure
+    await publish(`${year}-04-09至${year}-04-16`)
+  }
+  askRefund(server.context, patient.id, moved)
+  expect((await actAsSeller(seller, moved, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
 })
 
 test('buyers are told when a tour gets other dates, and when it gets theirs back', async () => {

@@ -114,11 +114,14 @@ export function announceNewDates(context: TransitionContext, before: ContentRow,
   const isSame = "o.travel IS c.data ->> 'groupchuxingtime'"
   const [others, same] = [ordersFor(`NOT (${isSame})`), ordersFor(`${isSame} AND o.new_dates`)]
 
-  // Nobody needs to be ready within a day: then the old departure counts.
-  const newStart = (after.start_at ?? 0) > context.now() + DAY_MS ? after.start_at : 9e15
-  const newDates = 'owed = 1, new_dates = min(ifnull(leaves_at, 9e15), ?), returns_at = max(returns_at, ?)'
+  // The departure that the buyer knew, or the new one if it leaves them a day to decide.
+  const starts = (after.start_at ?? 0) > context.now() + DAY_MS ? after.start_at : 9e15
   for (const { id, end } of others) {
-    db.run(`UPDATE orders SET ${newDates} WHERE id = ?`, newStart, after.end_at ?? 0, id)
+    db.run(
+      `UPDATE orders SET owed = 1, new_dates = min(ifnull(iif(new_dates, :left, leaves_at), 9e15), :starts),
+         returns_at = max(returns_at, :ends) WHERE id = :id`,
+      { id, left: before.start_at, starts, ends: after.end_at ?? 0 },
+    )
     extendRefunds(context, Math.max(end, (after.end_at ?? 0) + DAY_MS), 'id = :id', { id })
   }
   for (const { id } of same)
