@@ -645,6 +645,8 @@ test('only a used or void ticket can be removed, and only from the wallet', asyn
   await host.post('/open/api/activity/delete', { id: activityId })
   expect(await wallet()).toMatchObject([{ id: second, deleted: true, cancelled: false }])
   expect((await host.post('/open/mine/ticket/checkin', { id: second })).msg).toBe('活动已取消，票券已失效')
+  const sold = (await host.get('/open/api/activity/publisher-orders')).data.list
+  expect(sold).toMatchObject([{ statusName: '已取消' }, { statusName: '已取消' }])
   expect(await remove(second)).toBe('')
   expect(await wallet()).toEqual([])
 })

@@ -121,6 +121,12 @@ const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
   cancelled: '已取消',
 }
 
+function signUpStatus({ status, used_at, calledOff }: ListedOrder): ListedOrder['status'] {
+  if (status !== 'open') return status
+  if (used_at !== null) return 'done'
+  return calledOff === null ? status : 'cancelled'
+}
+
 /** Tickets for the user's activities. */
 export function soldSignUps(context: Context, me: number, paging: Paging) {
   return selectPage(
@@ -129,7 +135,7 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
     { me },
     paging,
     (order: ListedOrder) => {
-      const status = order.status === 'open' && order.used_at !== null ? 'done' : order.status
+      const status = signUpStatus(order)
       return {
         id: order.id,
         productId: order.content_id,
