@@ -186,6 +186,7 @@ test('a host with several activities is listed once as a buddy, at the place of 
     addActivity(server, host.id, startsInHours, { cat_id, data: { tags: '1', tagNames: '饭搭子' } })
   const other = user()
   addActivity(server, other.id, 5, { cat_id })
+  addActivity(server, user({ deleted_at: context.now() }).id, 5, { cat_id })
 
   expect((await guest.get('/open/api/activity/buddies')).data).toMatchObject([
     { id: host.id, nickname: '小林', catName: '饭搭子', playCount: 2 },

@@ -17,10 +17,14 @@ import { NOT_OVER } from './lists'
 const MAX_BUDDIES = 10
 const MEET_TYPE = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'meet')`
 
-/** Activities for which people look for company, soonest first: of type "去见", or of `typeId`. */
+/**
+ * Activities for which people look for company, soonest first: of type "去见", or of `typeId`. Nobody can sign up with
+ * somebody who has closed the account.
+ */
 const offerIds = ({ db, now }: Context, typeId = 0): number[] =>
   db.column(
     `SELECT id ${NOT_OVER} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET_TYPE} ELSE :typeId END
+       AND (SELECT deleted_at FROM users WHERE id = content.user_id) IS NULL
      ORDER BY start_at, id LIMIT ${MAX_ROWS}`,
     { from: now(), typeId },
   )
