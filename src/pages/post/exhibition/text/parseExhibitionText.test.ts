@@ -177,6 +177,7 @@ test.each([
   { text: '各参展企业：2027西部农机展将在西安举行', key: 'partner' },
   { text: '2027渔业展\n观众入场时间：9:00', key: 'listener' },
   { text: '专业观众：5月20日起登记', key: 'listener' },
+  { text: '观众限18岁以上，普通观众票价50元', key: 'listener' },
   { text: '1'.repeat(100_000), key: 'partner' }, // takes a minute if a pattern backtracks
   { text: '【展会名称】2027贵阳辣椒博览会', key: 'title', value: '2027贵阳辣椒博览会' },
   { text: '【邀请函】2027贵阳辣椒博览会', key: 'title', value: '2027贵阳辣椒博览会' },

@@ -252,9 +252,9 @@ function editionIn(entries: Entry[], text: string): AutoFillField | undefined {
   return edition ? fieldOf(String(edition), 0.8, source!) : undefined
 }
 
-/** Numbers that don't count companies or people: "20个国家和地区", "30%", "5月20日", "9:00", "2027西部", "1. ". */
+/** Numbers that don't count companies or people: "20个国家和地区", "30%", "5月20日", "9:00", "50元", "2027西部", "1. ". */
 const OTHER_NUMBERS =
-  /(?<!\d)(?:\d{1,3} ?[多余]? ?个?(?:国家|地区|省|城市)(?:[和及、]地区)?|[\d.]{1,9} ?[%年月日号]|\d{1,2}:\d\d|20\d\d(?:[./-]\d{1,2}){2}|20[23]\d(?= ?(?![亿万萬余多家个名位人])\p{Script=Han})|(?<=^ ?)\d+ ?[.)](?!\d))/gmu
+  /(?<!\d)(?:\d{1,3} ?[多余]? ?个?(?:国家|地区|省|城市)(?:[和及、]地区)?|[\d.]{1,9} ?[%年月日号天点岁元]|\d{1,2}:\d\d|20\d\d(?:[./-]\d{1,2}){2}|20[23]\d(?= ?(?![亿万萬余多家个名位人])\p{Script=Han})|(?<=^ ?)\d+ ?[.)](?!\d))/gmu
 
 /** Returns the first labelled amount. Amounts above `AMOUNT_CAP` are skipped with a warning. */
 function labelledAmount(entries: Entry[], name: string, warn: Warn): AutoFillField | undefined {
