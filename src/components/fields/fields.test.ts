@@ -148,11 +148,18 @@ test.each([
   { now: '2026-12-31T10:00', timed: false, start: '2026-12-31', end: '2027-01-01' },
   { now: '2027-01-31T23:20', timed: true, start: '2027-02-01 00:00', end: '2027-02-01 01:00' },
   { now: '2026-03-28T01:20', timed: true, start: '2026-03-29 02:00', end: '2026-03-29 03:00' }, // summer time skips 02:00
-])('by default a period lasts from $start to $end', async ({ now, timed, start, end }) => {
+  {
+    now: '2026-12-31T10:00',
+    timed: true,
+    oldEnd: '2027-01-01 11:00',
+    start: '2027-01-01 11:00',
+    end: '2027-01-01 12:00',
+  },
+])('by default a period lasts from $start to $end', async ({ now, timed, oldEnd = '', start, end }) => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] })
   const field = mount(DateField, {
-    props: { modelValue: '', end: '', label: '日期', timed },
+    props: { modelValue: '', end: oldEnd, label: '日期', timed },
     attachTo: document.body,
   })
   await field.get('button').trigger('click')
