@@ -8,7 +8,7 @@ import { withInlineErrors } from '@/utils/request'
 export const BOOKED_EFFECTS = {
   delete: '删除后将通知他们取消，已收取的费用需要退还。',
   /** For activities and exhibitions: their page can't be opened meanwhile. */
-  offline: '下架只停止报名，期间他们可以退票；如要取消，请删除。',
+  offline: '下架只停止报名，期间票券可退；如要取消，请删除。',
 }
 
 /** Adds to a question how many people have booked the tour, visa service, activity or exhibition, and the `effect` on them. */
