@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test'
+import { expect, type Locator } from '@playwright/test'
 import { addComment, addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { addComment as replyTo } from '../server/services/content/comments'
@@ -57,4 +57,10 @@ for (const kind of [KIND.picturePost, KIND.video])
     await page.goto('/#/pages/messages/messages_pinglun')
     await page.getByText('说得好').tap()
     await expect(page.getByRole('article').filter({ hasText: '说得好' })).toBeInViewport()
+    if (kind !== KIND.video) return
+
+    const heightOf = async (target: Locator) => (await target.boundingBox())!.height
+    const comments = page.getByRole('dialog', { name: '条评论' })
+    const video = page.locator('.player-stage .frame:not(.parked)')
+    await expect.poll(async () => (await heightOf(video)) + (await heightOf(comments))).toBeLessThanOrEqual(844)
   })

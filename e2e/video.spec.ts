@@ -205,7 +205,7 @@ test('a like, a follow and a comment show on the video, and the like also on its
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('article')).toContainText('拍得真好')
   await expect(page.getByRole('heading', { name: '共 1 条评论' })).toBeVisible()
-  await page.getByRole('button', { name: '关闭' }).tap()
+  await page.getByRole('dialog', { name: '共 1 条评论' }).getByRole('button', { name: '关闭' }).tap()
   const comments = page.getByRole('button', { name: '评论' })
   await expect(comments).toHaveText('1')
   await expect(comments).toBeFocused()
