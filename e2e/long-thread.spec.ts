@@ -62,5 +62,7 @@ for (const kind of [KIND.picturePost, KIND.video])
     const heightOf = async (target: Locator) => (await target.boundingBox())!.height
     const comments = page.getByRole('dialog', { name: '条评论' })
     const video = page.locator('.player-stage .frame:not(.parked)')
-    await expect.poll(async () => (await heightOf(video)) + (await heightOf(comments))).toBeLessThanOrEqual(844)
+    await expect
+      .poll(async () => (await heightOf(video)) + (await heightOf(comments)))
+      .toBeLessThanOrEqual(844)
   })
