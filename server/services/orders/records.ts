@@ -130,7 +130,7 @@ export function bookingStatus(
   if (status === 'refunded') return '已退票'
   if (status === 'cancelled') return '已失效'
   if (used_at !== null) return '已验票'
-  if (eventDeletedAt !== null) return '已取消'
+  if (eventDeletedAt !== null && !isOver({ end_at }, eventDeletedAt)) return '已取消'
   if (!isOver({ end_at }, now)) return '已预定'
   return kind === 'booth' ? '已结束' : '未验票'
 }
