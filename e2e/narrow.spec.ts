@@ -57,15 +57,17 @@ test.describe('with a font twice as large, which leaves a phone 195 px', () => {
       await logIn(page, '13800000001')
       await page.goto(`/#/${route}`)
       const words = page.getByText(text).filter({ visible: true }).first()
-      await expect(words).toBeVisible()
-      const [lineWidth, isInside] = await words.evaluate((element) => {
-        const range = document.createRange()
-        range.selectNodeContents(element)
-        const [inner, outer] = [range.getBoundingClientRect(), element.getBoundingClientRect()]
-        return [inner.width, inner.top >= outer.top && inner.right <= outer.right + 1]
-      })
-      expect(lineWidth).toBeGreaterThan(27) // two characters
-      expect(isInside).toBe(true)
+      // Repeated, since a list may replace its cached rows meanwhile.
+      await expect(async () => {
+        const [lineWidth, isInside] = await words.evaluate((element) => {
+          const range = document.createRange()
+          range.selectNodeContents(element)
+          const [inner, outer] = [range.getBoundingClientRect(), element.getBoundingClientRect()]
+          return [inner.width, inner.top >= outer.top && inner.right <= outer.right + 1]
+        })
+        expect(lineWidth).toBeGreaterThan(27) // two characters
+        expect(isInside).toBe(true)
+      }).toPass()
     })
 })
 
