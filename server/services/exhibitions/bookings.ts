@@ -16,10 +16,9 @@ import { type ContentRow, firstPicture, visibleContent } from '../content/conten
 import { KIND } from '../content/kinds'
 import { noticeTexts, titled } from '../noticeTexts'
 import { addNotice, type NewNotice } from '../notices'
-import { refuseChangedTime } from '../orders/changedOffers'
+import { refuseChangedTime, requireExistingSeller } from '../orders/changedOffers'
 import { orderNumber } from '../orders/number'
 import { isOver } from '../orders/periods'
-import { requireExistingSeller } from '../orders/seller'
 import { factsOf } from './detail'
 
 /** Phone numbers are never cut to a length: a part of one may be another person's number. */

@@ -1,5 +1,12 @@
 import { toFen, toYuan } from '#shared/money'
+import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { findUser } from '../accounts/users'
+
+/** Refuses an order if the seller has deleted their account: nobody would answer it. */
+export function requireExistingSeller({ db }: Context, sellerId: number): void {
+  if (!findUser(db, sellerId)) fail(409, '发布者已注销，无法预订')
+}
 
 /**
  * Refuses an order if the price has changed since the app showed it. `shown` is in yuan, if the app sent it.

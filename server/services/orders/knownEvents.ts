@@ -26,6 +26,9 @@ export const KNOWN_EVENTS = `(SELECT id, kind, user_id, cat_id, title, imgs, dat
     told ->> 'offline_at' AS offline_at, ifnull(deleted_at, told ->> 'deleted_at') AS deleted_at
   FROM content)`
 
+/** Columns of `KNOWN_EVENTS` that lists of orders and tickets show. */
+export type ShownEvent = Pick<ContentRow, 'imgs' | 'place' | 'address' | 'start_at' | 'end_at' | 'zone'>
+
 /** A row of `content` as guests know it. */
 export const knownEvent = (row: ContentRow): ContentRow => ({
   ...row,

@@ -22,22 +22,15 @@ export interface Guest {
 const bookingPage = ({ hasTicket }: Guest): string =>
   hasTicket ? '/pages/mine/piaojia' : '/pages/create/orderlist?type=booth'
 
-interface NoticeOptions {
-  /** The user who changed the event. */
-  actor_id?: number
-  /** The notice is about the event's new plan: it opens the event, and `withdrawRecentNews` finds it. */
-  isPlan?: boolean
-}
-
 /**
- * Also tells guests who have been checked in: events may last for days. Those who have blocked the organiser get none of the
- * organiser's texts and pictures.
+ * Also tells guests who have been checked in: events may last for days. `actor_id` is the user who changed the event. If the
+ * notice is about its new plan (`isPlan`), it opens the event, and `withdrawRecentNews` finds it.
  */
 export function notifyGuests(
   context: TransitionContext,
   event: ContentRow,
   textFor: (guest: Guest) => string,
-  { actor_id, isPlan = false }: NoticeOptions = {},
+  { actor_id, isPlan }: { actor_id?: number; isPlan?: boolean } = {},
 ): void {
   const { id, kind, title } = event
   const guests = context.db.all<Guest>(
@@ -56,10 +49,7 @@ export function notifyGuests(
     ...(isPlan && { about_id: id }),
     ...(!guest.hasBlocked && { actor_id, img: firstPicture(event) }),
   }))
-  refreshOrders(context, notices)
+  // The guests' apps keep tickets for offline use, and reload them even if no notice is sent.
+  for (const { user_id } of notices) context.pushFrame(user_id, { type: 'order' })
   void addEssentialNotices(context, notices)
 }
-
-/** Makes the guests' apps reload the tickets that they keep for offline use, even if no notice is sent. */
-const refreshOrders = ({ pushFrame }: TransitionContext, guests: { user_id: number }[]): void =>
-  guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))

@@ -12,10 +12,8 @@ const EXPIRED_DAYS = 7
 /** Refused refund requests are listed this long after the tour: the buyer may ask again, or call the operator. */
 const REFUSED_DAYS = 30
 
-type OpenOrder = Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status' | 'created_at' | 'contact'> & {
+interface OpenOrder extends OrderRow {
   merchant: string
-  changed_at: number | null
-  refused_at: number | null
   isCalledOff: number
 }
 
@@ -33,8 +31,7 @@ function shownStatus({ status, refused_at, isCalledOff }: OpenOrder): string {
 export const openOrders = ({ db, now }: Pick<Context, 'db' | 'now'>) =>
   db
     .all<OpenOrder>(
-      `SELECT o.id, o.no, o.title, o.total, o.status, o.created_at, o.changed_at, o.refused_at, o.contact,
-         ${CALLED_OFF} IS NOT NULL AS isCalledOff,
+      `SELECT o.*, ${CALLED_OFF} IS NOT NULL AS isCalledOff,
          trim(u.nickname || ' (' || u.id || ') ' || ${closedSellerContact('u.id')}) AS merchant
        FROM orders o JOIN content c ON c.id = o.content_id JOIN users u ON u.id = o.seller_id
        WHERE o.kind = 'product' AND (o.status IN('unpaid', 'open', 'refunding')

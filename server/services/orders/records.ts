@@ -2,22 +2,14 @@ import { BOOKING_TYPE } from '#shared/booking'
 import { toYuan } from '#shared/money'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 import { mediaUrls } from '../../http/media'
-import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
-import { KNOWN_EVENTS } from './knownEvents'
+import { KNOWN_EVENTS, type ShownEvent } from './knownEvents'
 import { isOver } from './periods'
 import { CALLED_OFF, type CallOffReason, REFUND_RIGHT, type RefundRight } from './refundRights'
 import type { OrderRow, OrderStatus } from './transitions'
 
-/** An order with the fields of its content that lists show. */
-export interface ListedOrder extends OrderRow, RefundRight {
+export interface ListedOrder extends OrderRow, ShownEvent, RefundRight {
   content_kind: ProductKind
-  imgs: string
-  start_at: number | null
-  end_at: number | null
-  zone: TimeZone
-  place: string | null
-  address: string | null
   eventDeletedAt: number | null
   calledOff: CallOffReason | null
   /** 1: the seller's account is deleted or suspended. */

@@ -101,12 +101,10 @@ export function giveUpTickets(context: Context, holder: number, after: number): 
   return tickets.at(-1)?.id
 }
 
-function byEvent(tickets: TicketRow[]): TicketRow[][] {
-  const events = new Map<number, TicketRow[]>()
-  for (const ticket of tickets)
-    events.set(ticket.content_id, [...(events.get(ticket.content_id) ?? []), ticket])
-  return [...events.values()]
-}
+const byEvent = (tickets: TicketRow[]): TicketRow[][] =>
+  [...new Set(tickets.map(({ content_id }) => content_id))].map((id) =>
+    tickets.filter(({ content_id }) => content_id === id),
+  )
 
 /** Tells the holder in one notice about all tickets for an event, which can be returned until then. */
 function tell(

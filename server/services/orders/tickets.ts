@@ -12,31 +12,26 @@ import { quitGroup } from '../chats/groupMembers'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
 import { type Admission, admits, doorEnd, isUsed, usedUntil } from './admission'
-import { KNOWN_EVENTS } from './knownEvents'
+import { KNOWN_EVENTS, type ShownEvent } from './knownEvents'
 import { isOver } from './periods'
 import { hasLateRefund, REFUND_RIGHT, type RefundRight } from './refundRights'
-import { applyTransition } from './transitions'
+import { applyTransition, type OrderRow } from './transitions'
 
 /** Tickets can be checked in from this long before the start. */
 const ADMISSION_HOURS = 24
 
 /** A ticket with its event, as guests know it. */
-export interface TicketRow extends Admission, RefundRight {
-  id: number
-  no: string
+export interface TicketRow
+  extends
+    Pick<OrderRow, 'id' | 'no' | 'content_id' | 'buyer_id' | 'total' | 'people'>,
+    ShownEvent,
+    Admission,
+    RefundRight {
   /** A sign-up for an activity, or a ticket for an exhibition. */
   kind: 'signup' | 'ticket'
-  content_id: number
-  buyer_id: number
   title: string
-  total: number
   /** "cancelled": it rests (`restingTickets.ts`), or its holder has closed the account. */
   status: 'open' | 'refunded' | 'cancelled'
-  people: string
-  imgs: string
-  place: string | null
-  address: string | null
-  start_at: number | null
   deleted_at: number | null
   organiser: number
   category: string | null

@@ -31,6 +31,8 @@ export interface OrderRow {
   contact: string
   refused_at: number | null
   created_at: number
+  /** When `status` last changed. */
+  changed_at: number | null
   /** The tour's departure, as it was at the time of the order. */
   leaves_at: number | null
   /** The tour's last day, or half a year after the payment of a visa service. */
@@ -239,10 +241,9 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
 
 /** For the operator: refunds an order for a tour or visa service, or returns a ticket. */
 export function refundByOperator(context: TransitionContext, id: number): void {
-  const { kind, expired }: Partial<OrderRow> =
-    context.db.get<OrderRow>('SELECT kind, expired FROM orders WHERE id = ?', id) ?? {}
-  const step = expired ? 'refundLate' : 'refund'
-  applyTransition(context, id, kind === 'signup' || kind === 'ticket' ? 'refundTicket' : step)
+  const order = context.db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id)
+  const step = order?.expired ? 'refundLate' : 'refund'
+  applyTransition(context, id, order && TICKETS.includes(order.kind) ? 'refundTicket' : step)
 }
 
 /**
