@@ -72,7 +72,7 @@ test('an organiser who was followed on their homepage is followed on the exhibit
   await page.goto(`/#/pages/info/zhan?id=${id}`)
   await expect(follow).toBeVisible()
   await page.getByRole('button', { name: /^茶展组委会/ }).tap()
-  await expect(page).toHaveURL(/user\/user/)
+  await expect(page.getByRole('button', { name: /\d 粉丝/ })).toBeVisible() // before, the number of followed users is called "关注", too
   await follow.tap()
   await expectToast(page, '关注成功')
   await page.goBack()
