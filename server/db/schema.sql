@@ -578,7 +578,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   refund_until INT,
   masked INT NOT NULL DEFAULT 0,
   freed_at INT,
-  new_dates INT NOT NULL DEFAULT 0,
+  first_departure INT NOT NULL DEFAULT 0,
   owed INT NOT NULL DEFAULT 0,
   UNIQUE(buyer_id, kind, client_id)
 );

@@ -23,8 +23,8 @@ UPDATE orders SET returns_at = ifnull(leaves_at, ifnull(changed_at, created_at) 
 DROP INDEX orders_visas;
 
 -- The first departure of both, if the tour got other dates before it left.
-ALTER TABLE orders ADD COLUMN new_dates INT NOT NULL DEFAULT 0;
-UPDATE orders SET new_dates = min(leaves_at, c.start_at), returns_at = max(returns_at, ifnull(c.end_at, 0)) FROM content c
+ALTER TABLE orders ADD COLUMN first_departure INT NOT NULL DEFAULT 0;
+UPDATE orders SET first_departure = min(leaves_at, c.start_at), returns_at = max(returns_at, ifnull(c.end_at, 0)) FROM content c
   WHERE c.id = content_id AND orders.kind = 'product' AND orders.status IN('unpaid', 'open', 'refunding')
     AND refund_until IS NOT NULL AND leaves_at <> c.start_at AND leaves_at > unixepoch() * 1000 - 86400000;
 -- 1: the requested refund can't be refused.

@@ -200,7 +200,7 @@ test('an update splits bookings by visitor, and leaves past exhibitions out of t
   for (const name of updates) db.run('DELETE FROM migrations WHERE name = ?', name)
   for (const column of ['moved', 'suspended'])
     db.run(`ALTER TABLE orders ADD COLUMN ${column} INT NOT NULL DEFAULT 0`)
-  for (const column of ['used_at', 'ticket_hid', 'refund_until', 'new_dates', 'owed'])
+  for (const column of ['used_at', 'ticket_hid', 'refund_until', 'first_departure', 'owed'])
     db.run(`ALTER TABLE orders DROP COLUMN ${column}`)
   db.run('ALTER TABLE closed_sellers DROP COLUMN until')
   db.run('CREATE INDEX orders_visas ON orders(id)')

@@ -9,7 +9,7 @@ import { ORDER_END } from './periods'
 import { CALLED_OFF, type CallOffReason, extendRefunds } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
-/** What buyers and guests read. */
+/** News about an offer and its seller, in notices to buyers and guests. */
 export const NEWS: Record<CallOffReason | 'restored', string> = {
   cancelled: '已取消',
   sellerGone: '的发布者已注销账号',
@@ -105,20 +105,20 @@ function notifyParties(
  */
 export function announceNewDates(context: TransitionContext, before: ContentRow, after: ContentRow): void {
   const { db } = context
-  const isAhead = `ifnull(max(o.leaves_at, iif(o.new_dates, :left, 0)) + ${DAY_MS} > :now, 1)`
+  const isAhead = `ifnull(max(o.leaves_at, iif(o.first_departure, :left, 0)) + ${DAY_MS} > :now, 1)`
   const ordersFor = (condition: string): AffectedOrder[] =>
     unfinishedOrders(context, 'content_id', after.id, `${isAhead} AND ${condition}`, {
       left: before.start_at,
     })
   const dates = (JSON.parse(after.data) as { groupchuxingtime?: string }).groupchuxingtime ?? ''
   const isSame = "o.travel IS c.data ->> 'groupchuxingtime'"
-  const [others, same] = [ordersFor(`NOT (${isSame})`), ordersFor(`${isSame} AND o.new_dates`)]
+  const [others, same] = [ordersFor(`NOT (${isSame})`), ordersFor(`${isSame} AND o.first_departure`)]
 
   // The departure that the buyer knew, or the new one if it leaves them a day to decide.
   const starts = (after.start_at ?? 0) > context.now() + DAY_MS ? after.start_at : 9e15
   for (const { id, end } of others) {
     db.run(
-      `UPDATE orders SET owed = 1, new_dates = min(ifnull(iif(new_dates, :left, leaves_at), 9e15), :starts),
+      `UPDATE orders SET owed = 1, first_departure = min(ifnull(iif(first_departure, :left, leaves_at), 9e15), :starts),
          returns_at = max(returns_at, :ends) WHERE id = :id`,
       { id, left: before.start_at, starts, ends: after.end_at ?? 0 },
     )
@@ -126,7 +126,7 @@ export function announceNewDates(context: TransitionContext, before: ContentRow,
   }
   for (const { id } of same)
     db.run(
-      'UPDATE orders SET new_dates = 0, returns_at = ifnull(?, returns_at) WHERE id = ?',
+      'UPDATE orders SET first_departure = 0, returns_at = ifnull(?, returns_at) WHERE id = ?',
       after.end_at,
       id,
     )

@@ -19,7 +19,7 @@ export function callOffBookings(context: TransitionContext, deleted: ContentRow)
   }
 }
 
-/** Nobody will be let in any more: guests who were checked in, but miss the event or its later days, can return their tickets. */
+/** Clears the check-ins of guests who miss the cancelled event, or its later days: so they can return their tickets. */
 function clearCheckIns({ db, now }: TransitionContext, event: ContentRow): void {
   const known = knownEvent(event)
   const missedSince = (known.start_at ?? 0) > now() ? now() : lastReentry(known)

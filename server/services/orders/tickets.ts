@@ -96,14 +96,14 @@ const commonFields = (ticket: TicketRow, now: number) => ({
   category: ticket.category ?? '',
   status: statusCode(ticket, now),
   isPass: ticket.kind === 'ticket',
-  /** Its event lasts for several days, and it admits once on each of them. */
+  /** The event lasts for several days, and the ticket admits once on each of them. */
   isDaily: (ticket.end_at ?? 0) - (ticket.start_at ?? 0) > DAY_MS,
   /** Until when the latest check-in counts. Before the event's end, the ticket admits again. */
   usedUntil: usedUntil(ticket),
   deleted: ticket.deleted_at !== null || ticket.status === 'cancelled',
   /** Only the ticket isn't valid. */
   cancelled: ticket.deleted_at === null && ticket.status === 'cancelled',
-  /** It can still be returned, although it rests or the usual deadline has passed. */
+  /** The ticket can still be returned, although it rests or the usual deadline has passed. */
   moved: ticket.status === 'cancelled' ? ticket.refundUntil > now : hasLateRefund(ticket, now),
   paid: ticket.total > 0,
   startAt: ticket.start_at,

@@ -39,8 +39,8 @@ export interface OrderRow {
   returns_at: number | null
   /** "2026-05-01至2026-05-09" */
   travel: string | null
-  /** If the tour has other dates now, the first departure of both; else 0. `returns_at` is the later end: they may agree on it. */
-  new_dates: number
+  /** The earlier departure of both if the tour got other dates, else 0. `returns_at` is the later end then. */
+  first_departure: number
   /** Until when a refund is possible, as the buyer was told: `REFUND_RIGHT`. */
   refund_until: number | null
   /** 1: the requested refund can't be refused. */

@@ -12,7 +12,7 @@ export interface Ticket {
   /** `startTime` and `endTime` in epoch ms. Tickets stored by earlier app versions lack the optional fields. */
   startAt?: number | null
   endAt?: number | null
-  /** It can be returned after the usual deadline: see `canRefundLate`. */
+  /** The ticket can be returned after the usual deadline: see `canRefundLate`. */
   isMoved?: boolean
   isPaid?: boolean
   address: string
@@ -21,7 +21,7 @@ export interface Ticket {
   statusText: string
   /** For an exhibition. */
   isPass?: boolean
-  /** Its event lasts for several days, and it admits once on each of them. */
+  /** The event lasts for several days, and the ticket admits once on each of them. */
   isDaily?: boolean
   /** Until when the latest check-in counts, in epoch ms. Before the event's end, the ticket admits again. */
   usedUntil?: number | null

@@ -32,7 +32,7 @@ type FieldKey =
   | 'listener'
   | 'partner'
 
-/** Something that the user should check. */
+/** A doubt about a field, which the user should check. */
 export interface AutoFillWarning {
   field: FieldKey
   text: string
