@@ -135,6 +135,21 @@ test('a list that is already shown stays when the device is offline', async () =
   })
 })
 
+test('once the server has replied, a failure leaves the page as it is, and missing rows load at the reconnect', async () => {
+  offlineCache.save('home_v1', { list: [{ id: 1 }] })
+  page.vm.saveOfflineCache(true)
+  for (const postList of [[{ id: 5 }], []]) {
+    page.vm.postList = postList
+    failRequest()
+    expect(await page.vm.handleLoadError()).toBe(true)
+    expect(page.vm.$data).toMatchObject({ postList, offlineBlocked: false })
+    networkState.markOnline()
+    vi.runAllTimers()
+    vi.advanceTimersByTime(MINUTE_MS)
+    expect(page.vm.loads).toBe(postList.length ? 0 : 1)
+  }
+})
+
 test('only the first page of a list is cached, unless the list was refreshed', () => {
   const save = (data: object, force?: boolean) => {
     Object.assign(page.vm, data)

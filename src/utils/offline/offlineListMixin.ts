@@ -142,8 +142,9 @@ export const offlineListMixin = defineComponent({
     },
 
     applyOfflineFallback(type: 'network' | 'error' = 'network'): void {
-      if (this.hasListData()) {
-        this.offlineRendering = this.offlineUpdatedAt > 0 // a failed retry is repeated at the next reconnect
+      if (this.hasServerData || this.hasListData()) {
+        // Reloads at the next reconnect: rows from the cache, or those that are missing.
+        this.offlineRendering = this.offlineUpdatedAt > 0 || !this.hasListData()
         return
       }
 
