@@ -1,11 +1,14 @@
-import { shallowMount } from '@vue/test-utils'
+import { mount, shallowMount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { activityApi } from '@/api/activity'
 import { homeApi } from '@/api/home'
 import { topicsApi } from '@/api/topics'
+import * as navigation from '@/platform/navigation'
+import { offlineCache } from '@/utils/offline/offlineCache'
 import Nearby from '../nearby.vue'
 import NearbyHuati from '../nearby_huati.vue'
 import NearbyHuodong from '../nearby_huodong.vue'
+import NearbyCardView from './NearbyCard.vue'
 import { pickAvatars } from './nearbyCards'
 
 test('neighbouring cards show different avatars if the pool is large enough', () => {
@@ -26,6 +29,17 @@ test.each([
   const { vm } = shallowMount(NearbyHuati)
   for (let page = 1; page <= 7; page++) await vm.loadData()
   expect(ask).toHaveBeenCalledTimes(asked)
+})
+
+test('a topic from the cached first screen opens', async () => {
+  const push = vi.spyOn(navigation, 'push').mockResolvedValue(true)
+  const topics = vi.spyOn(topicsApi, 'getNearby')
+  topics.mockResolvedValue({ code: 0, msg: '', data: [{ talkid: 7, talkname: '看展' }] } as never)
+  await shallowMount(NearbyHuati).vm.loadData(true)
+
+  const [card] = offlineCache.read('nearby_huati_v1')!.payload.list
+  await mount(NearbyCardView, { props: { card } }).trigger('click')
+  expect(push).toHaveBeenCalledWith('/pages/index/index_huati_info?talkid=7&talkname=%E7%9C%8B%E5%B1%95')
 })
 
 test('a city without activities falls back to activities everywhere, also after a refresh', async () => {

@@ -1,7 +1,8 @@
 import type { Activity, Post, Topic } from '@/api/records'
 import { ACTIVITY_COVER } from '@/components/activities/activityCard'
+import type { PageUrl } from '@/platform/navigation'
 import { DEFAULT_AVATAR, firstImageUrl } from '@/utils/media/mediaUrl'
-import { openActivity, openExhibition, openTopic } from '@/utils/page/open'
+import { activityUrl, exhibitionUrl, topicUrl } from '@/utils/page/open'
 import { ACTIVITY_ICON, NEARBY_IMAGE_1, NEARBY_IMAGE_2 } from '@/utils/pictures'
 import { formatDateRange } from '#shared/date'
 
@@ -18,7 +19,8 @@ export interface NearbyCard {
   people: string
   avatars: string[]
   badge: string
-  open: () => void
+  /** An address, not a function: cards are cached as JSON. */
+  url: PageUrl
 }
 
 /** An exhibition in the home feed. */
@@ -41,7 +43,7 @@ export const nearbyExhibition = (post: ExhibitionPost): NearbyCard => ({
   people: `${post.lick ?? 0}人同行`,
   avatars: [],
   badge: '一起去',
-  open: () => void openExhibition(post.lordid),
+  url: exhibitionUrl(post.lordid),
 })
 
 export const nearbyTopic = ({ talkid, talkname, urlimg, ...topic }: Topic): NearbyCard => ({
@@ -54,7 +56,7 @@ export const nearbyTopic = ({ talkid, talkname, urlimg, ...topic }: Topic): Near
   people: `${topic.watchCount ?? 0}人正在围观`,
   avatars: shownAvatars(topic.avatars),
   badge: '围观',
-  open: () => void openTopic(talkid, talkname, urlimg),
+  url: topicUrl(talkid, talkname, urlimg),
 })
 
 export const nearbyActivity = (activity: Activity & { joinCount?: number }): NearbyCard => ({
@@ -67,7 +69,7 @@ export const nearbyActivity = (activity: Activity & { joinCount?: number }): Nea
   people: `${activity.joinedCount ?? activity.joinCount ?? 0}人正在参与`,
   avatars: shownAvatars(activity.joinedAvatars),
   badge: '围观',
-  open: () => void openActivity(activity.id),
+  url: activityUrl(activity.id),
 })
 
 const shownAvatars = (avatars: unknown): string[] =>
