@@ -41,16 +41,16 @@ export interface CommentRow {
 export const SHOWN_COMMENT = "c.kind = 'comment' AND c.deleted_at IS NULL AND c.hidden = 0"
 
 /**
- * SQL condition: whether ":me" reads the row `comment` of `comments`. Comments by users whom ":me" has blocked are hidden.
- * Those by users who have blocked ":me" are hidden, too, except below the own posts and in threads in which ":me" has
- * written: a block must not hide insults from the person they are about.
+ * SQL condition: whether ":me" reads the row `comment` of `comments`, which is below ":contentId". Comments by users whom
+ * ":me" has blocked are hidden. Those by users who have blocked ":me" are hidden, too, except below the own posts and in
+ * threads in which ":me" has written: a block must not hide insults from the person they are about.
  */
 export const isRead = (comment: string): string =>
   `(${comment}.user_id NOT IN (SELECT target_id FROM marks WHERE kind = 'block' AND user_id = :me)
     AND (${comment}.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
       OR :me = (SELECT user_id FROM content WHERE id = ${comment}.content_id)
-      OR EXISTS(SELECT 1 FROM comments own WHERE own.user_id = :me AND own.content_id = ${comment}.content_id
-        AND ${threadOf('own')} = ${threadOf(comment)})))`
+      OR ${threadOf(comment)} IN (SELECT ${threadOf('own')} FROM comments own
+        WHERE own.user_id = :me AND own.content_id = :contentId)))`
 
 /** SQL expression: the top-level comment of a thread. */
 const threadOf = (comment: string): string => `iif(${comment}.parent_id, ${comment}.parent_id, ${comment}.id)`
