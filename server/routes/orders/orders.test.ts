@@ -512,6 +512,23 @@ test('free seats are not given out while a tour is called off, nor after it has 
   expect(await newestNotice(third)).toContain('行程已结束')
 })
 
+test('a seat that gets free on the day of departure goes to the waiting list, and can be declined until that day ends', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { order } = await startShop(server, { seats: 1, waitlist: 1 })
+  const [seated, waiting] = [user(), user()]
+  const orders = [(await order(seated)).data.orderId, (await order(waiting)).data.orderId]
+  for (const orderId of orders) payOrder(context, orderId)
+
+  clock.now += 10 * DAY_MS + HOUR_MS
+  refundByOperator(context, orders[0])
+  expect(await newestNotice(waiting)).toContain('1人由补位转为正式名额')
+  const canRefund = () => orderDetail(context, waiting.id, orders[1]).canRefundLate
+  expect(canRefund()).toBe(true)
+  clock.now += 23 * HOUR_MS
+  expect(canRefund()).toBe(false)
+})
+
 test('travellers who never got a seat can be refunded, also shortly before the tour and after it', async () => {
   const server = await startServer()
   const { context, clock, user } = server

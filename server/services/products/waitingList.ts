@@ -6,6 +6,8 @@ import { type ContentRow, firstPicture } from '../content/content'
 import { KIND } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
+import { departedAt, NOT_LEFT } from '../orders/periods'
+import { extendRefunds } from '../orders/refundRights'
 import { factsOf } from './facts'
 
 /** Orders for the tour's present dates. Those for earlier ones don't take its seats. */
@@ -27,9 +29,8 @@ interface WaitingOrder {
   waiting: number
 }
 
-/** Tours that will take place, and leave late enough for the buyers to decline. */
-const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL
-  AND ifnull(start_at - ${REFUND_HOURS * HOUR_MS} > :now, 1)
+/** Tours that will take place: neither departed nor called off. */
+const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ${NOT_LEFT}
   AND EXISTS(SELECT 1 FROM users u WHERE u.id = content.user_id AND u.deleted_at IS NULL AND u.suspended IS NULL)`
 
 /** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */
@@ -47,6 +48,9 @@ export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>
     if (!seated) return
     free -= seated
     db.run('UPDATE orders SET waiting = waiting - ? WHERE id = ?', seated, order.id)
+    // Too late for the usual refund, but on the waiting list it was possible at any time.
+    if ((start_at ?? Infinity) - now() <= REFUND_HOURS * HOUR_MS)
+      extendRefunds(context, departedAt(start_at), 'id = :id', { id: order.id })
     const left = order.waiting - seated
     const notice = {
       user_id: order.buyer_id,
