@@ -19,6 +19,8 @@ import { describeOrder } from '../../services/recordDescriptions'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 import { timeText } from '../../time'
 
+const OWED = '服务未能按订单提供，需要退款，不能拒绝'
+
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
 
 async function startShop(server: TestServer, { seats = 60, stock = 60, waitlist = 0 } = {}) {
@@ -229,22 +231,22 @@ test('a refund requested while the tour has other dates can not be refused, also
   await publish('2027-04-09至2027-04-16')
   await actAsBuyer(buyer, mine, 'refund')
   await publish(first)
-  expect((await actAsSeller(seller, mine, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+  expect((await actAsSeller(seller, mine, 'aftersale/reject')).msg).toBe(OWED)
   await actAsBuyer(late, theirs, 'refund')
   expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('')
   await actAsBuyer(late, theirs, 'refund')
   await publish('2026-03-01至2026-03-08') // nobody can have travelled on these days
-  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe(OWED)
   applyTransition(server.context, theirs, 'refuseRefund')
   await actAsBuyer(late, theirs, 'refund')
-  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+  expect((await actAsSeller(seller, theirs, 'aftersale/reject')).msg).toBe(OWED)
 
   for (const year of [2027, 2028]) {
     server.clock.now += 16 * DAY_MS // at last after the first departure
     await publish(`${year}-04-09至${year}-04-16`)
   }
   askRefund(server.context, patient.id, moved)
-  expect((await actAsSeller(seller, moved, 'aftersale/reject')).msg).toBe('买家未能成行，需要退款，不能拒绝')
+  expect((await actAsSeller(seller, moved, 'aftersale/reject')).msg).toBe(OWED)
 })
 
 test('buyers are told when a tour gets other dates, and when it gets theirs back', async () => {
@@ -412,7 +414,7 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
 
   suspendUser(context, seller.id, '涉嫌诈骗')
   restoreUser(context, seller.id)
-  expect(() => answerRefund(context, seller.id, orderId, 'refuseRefund')).toThrow('需要退款')
+  answerRefund(context, seller.id, orderId, 'refuseRefund') // the tour is still ahead
   payOrder(context, unpaid) // the payment was on its way when the order was closed
   expect(await newestNotice(debtor)).toContain('已支付成功')
 
@@ -439,22 +441,27 @@ test('a restored seller goes on with the tours, except with cancelled ones, and 
 })
 
 test.each([
-  { restored: 'a week before the departure', days: 3, refund: '仅待出行的订单可以申请退款' },
-  { restored: 'on its second day', days: 11, refund: '仅待出行的订单可以申请退款' },
-  { restored: 'after the tour', days: 14, refund: '' },
+  { restored: 'a week before the departure', days: 3, refund: '仅待出行的订单可以申请退款', isOwed: false },
+  { restored: 'on its second day', days: 11, refund: '', isOwed: true },
+  { restored: 'after the tour', days: 14, refund: '', isOwed: true },
 ])(
-  'the seller is restored $restored: a refund can be requested until the end, and later it answers "$refund"',
-  async ({ days, refund }) => {
+  'the seller is restored $restored: a refund can be requested until the end, but at least for a week',
+  async ({ days, refund, isOwed }) => {
     const server = await startServer()
     const { context, clock, user } = server
     const { seller, order } = await startShop(server)
-    const [buyer, late] = [user(), user()]
-    const orders = [(await order(buyer)).data.orderId, (await order(late)).data.orderId]
+    const [buyer, late, early] = [user(), user(), user()]
+    const orders: number[] = []
+    for (const who of [buyer, late, early]) orders.push((await order(who)).data.orderId)
     for (const id of orders) payOrder(context, id)
+    await actAsBuyer(early, orders[2], 'refund')
     suspendUser(context, seller.id)
     const begin = clock.now
     clock.now = begin + days * DAY_MS
     restoreUser(context, seller.id)
+    const refuse = () => answerRefund(context, seller.id, orders[2], 'refuseRefund')
+    if (isOwed) expect(refuse).toThrow(OWED)
+    else refuse()
     clock.now = begin + Math.max(days, 12.9) * DAY_MS
     processDueOrders(context)
     expect((await actAsBuyer(buyer, orders[0], 'refund')).msg).toBe('')
@@ -794,9 +801,12 @@ test('an order for a visa service ends half a year after its payment, for good',
   }
   const [delivered, running] = [await buy(), await buy()]
   finishOrder(context, delivered)
+  const asked = await buy()
+  askRefund(context, buyer.id, asked)
   suspendUser(context, seller.id)
   expect(orderDetail(context, buyer.id, delivered).canRefundLate).toBe(false)
   restoreUser(context, seller.id)
+  answerRefund(context, seller.id, asked, 'refuseRefund')
   expect(orderDetail(context, buyer.id, running).canRefundLate).toBe(true) // as the notice says
 
   const orderId = await buy()

@@ -6,7 +6,7 @@ import { titled } from '../noticeTexts'
 import { addEssentialNotices } from '../notices'
 import { fillSellersFreeSeats } from '../products/waitingList'
 import { ORDER_END } from './periods'
-import { CALLED_OFF, type CallOffReason, extendRefunds } from './refundRights'
+import { CALLED_OFF, type CallOffReason, extendRefunds, LATE_REFUND_MS } from './refundRights'
 import { type OrderRow, type TransitionContext, applyTransition } from './transitions'
 
 /** News about an offer and its seller, in notices to buyers and guests. */
@@ -66,12 +66,19 @@ function adviceFor({ status, hasSeller }: AffectedOrder): string {
   return `已付款的可随时在订单中申请退款，由${refunder}处理`
 }
 
-/** The seller is restored: their tours take place again, except those that were also cancelled. */
+/**
+ * The seller is restored: their tours take place again, except those that were also cancelled. Refunds for what is still
+ * ahead can be refused again, unless they are owed for another reason, too (`isOwed`).
+ */
 export function resumeOrders(context: TransitionContext, sellerId: number, suspendedAt: number): void {
   const isResumed = `${ORDER_END} > :suspendedAt AND ${CALLED_OFF} IS NULL`
   const orders = unfinishedOrders(context, 'seller_id', sellerId, isResumed, { suspendedAt })
   const now = context.now()
-  for (const { id, end } of orders) extendRefunds(context, end, 'id = :id', { id })
+  for (const { id, end } of orders) {
+    const isAhead = 'ifnull(leaves_at > :now, 1) AND first_departure <= :now AND waiting < qty'
+    context.db.run(`UPDATE orders SET owed = 0 WHERE id = :id AND ${isAhead}`, { id, now })
+    extendRefunds(context, Math.max(end, now + LATE_REFUND_MS), 'id = :id', { id })
+  }
   notifyParties(context, orders, ({ status, end }) => {
     if (status === 'refunding') return `${NEWS.restored}，您的退款申请由商家处理`
     return end > now

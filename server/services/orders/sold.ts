@@ -73,7 +73,7 @@ export const answerRefund = (
   answer: 'grantRefund' | 'refuseRefund',
 ): void => {
   const order = ownOrder(context, me, id, 'seller')
-  if (answer === 'refuseRefund' && order.owed) fail(409, '买家未能成行，需要退款，不能拒绝')
+  if (answer === 'refuseRefund' && order.owed) fail(409, '服务未能按订单提供，需要退款，不能拒绝')
   applyTransition(context, order.id, answer)
 }
 
