@@ -502,16 +502,18 @@ test('free seats are not given out while a tour is called off, nor after it has 
   const server = await startServer()
   const { context, clock, user } = server
   const { seller, order } = await startShop(server, { seats: 1, waitlist: 3 })
-  const [first, second, third] = [user(), user(), user()]
+  const [first, second, third, leaver] = [user(), user(), user(), user()]
   const unpaid = (await order(first)).data.orderId
-  for (const buyer of [second, third]) payOrder(context, (await order(buyer)).data.orderId)
+  for (const buyer of [second, third, leaver]) payOrder(context, (await order(buyer)).data.orderId)
   expect(await newestNotice(second)).toContain('已支付成功，其中1人补位中')
+  askRefund(context, leaver.id, unpaid + 3)
 
   suspendUser(context, seller.id, '涉嫌诈骗')
   expect(await newestNotice(second)).toContain('停用')
   expect(context.db.value('SELECT status FROM orders WHERE id = ?', unpaid)).toBe('cancelled')
   restoreUser(context, seller.id)
   expect(await newestNotice(second)).toContain('1人由补位转为正式名额')
+  expect(() => answerRefund(context, seller.id, unpaid + 3, 'refuseRefund')).toThrow(OWED) // still without a seat
 
   clock.now += 14 * DAY_MS
   processDueOrders(context)
