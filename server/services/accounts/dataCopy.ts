@@ -7,7 +7,7 @@ import { fileKeysIn, KEY_PATTERN } from '../../db/fileKeys'
 import { restrictFolder } from '../../db/filePermissions'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
-import { GONE, QUOTABLE } from '../content/content'
+import { GONE, QUOTABLE, VISIBLE } from '../content/content'
 import { KIND } from '../content/kinds'
 
 /** SQL expression: the name of a column's value, such as "已认证" for 2. */
@@ -26,8 +26,8 @@ const KIND_NAMES = {
   [KIND.activity]: '活动',
 }
 
-/** SQL expression: the title of the content "c", or its id if it has none. */
-const QUOTED_TITLE = `iif(${QUOTABLE}, ifnull(nullif(c.title, ''), c.id), '${GONE}')`
+/** SQL expression: the title of the content "c", or its id if it has none. The titles of others' drafts are private. */
+const QUOTED_TITLE = `iif(c.user_id = :me OR ${VISIBLE}, ifnull(nullif(c.title, ''), c.id), '${GONE}')`
 
 /**
  * SQL queries for all data about the user ":me", by heading. The names of the columns are the labels: those that end with

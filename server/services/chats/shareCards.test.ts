@@ -2,11 +2,13 @@ import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { INTERACTION_RIGHT, VISIBILITY } from '#shared/audience'
 import { MESSAGE } from '#shared/messages'
+import { POST_STATE } from '#shared/states'
 import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { Database } from '../../db/database'
 import { startServer, type TestUser } from '../../testing'
 import { KIND } from '../content/kinds'
 import { finishDeletions } from '../accounts/deletion'
+import { suspendUser } from '../moderation'
 import { openPrivateChat } from './chats'
 
 /** `cards` are for Ben to share: Anna's contact, her public post and her post for friends. */
@@ -87,6 +89,10 @@ test('a card only shows a post that its viewer may see, and the author decides w
     expect([await titles(ben, chat), await titles(reader, chat)]).toEqual([forFriend, forReader])
     expect(await titles(anna, ownChat)).toEqual(shown)
   }
+  setPost('status', POST_STATE.offline)
+  expect(await titles(reader, chat)).toEqual(shown)
+  suspendUser(context, anna.id)
+  expect(await titles(reader, chat)).toEqual(hidden)
 })
 
 test.each(['before', 'after'])(

@@ -59,12 +59,8 @@ export interface ContentRow {
 /** SQL condition: the author of the row "c" of `content` is suspended. It is hidden until they are restored. */
 export const SUSPENDED = isSuspendedUser('c.user_id')
 
-/**
- * Access control as an SQL condition: whether the row "c" of `content` is public and ":me" (0 for a guest)
- * may see it. Use it in queries for other users' content. The "+" keeps SQLite from using an index on
- * `public`.
- */
-export const VISIBLE = `(+c.public = 1 AND NOT ${SUSPENDED} AND (c.user_id = :me OR
+/** SQL condition: whether ":me" (0 for a guest) belongs to the audience of the row "c" of `content`, public or not. */
+const IN_AUDIENCE = `(NOT ${SUSPENDED} AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM blocks WHERE target_id = :me)
   AND CASE c.power
     WHEN ${VISIBILITY.all} THEN 1
@@ -73,6 +69,12 @@ export const VISIBLE = `(+c.public = 1 AND NOT ${SUSPENDED} AND (c.user_id = :me
     WHEN ${VISIBILITY.some} THEN :me IN (SELECT value FROM json_each(c.power_ids))
     WHEN ${VISIBILITY.allBut} THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
     ELSE 0 END))`
+
+/**
+ * Access control as an SQL condition: whether the row "c" of `content` is public and ":me" may see it. Use it in queries
+ * for other users' content. The "+" keeps SQLite from using an index on `public`.
+ */
+export const VISIBLE = `(+c.public = 1 AND ${IN_AUDIENCE})`
 
 /** `VISIBLE` without blocked users: for searches, and for lists of what users have kept. */
 export const FINDABLE = `(${VISIBLE}
@@ -83,10 +85,10 @@ export const LISTED = `(${FINDABLE}
   AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike'))`
 
 /**
- * For content that is quoted elsewhere, such as on a card in a chat: whether ":me" may still see the row "c" or is its
- * author. Otherwise the quote becomes `GONE`.
+ * For content that is quoted elsewhere, such as on a card in a chat: whether ":me" may still see the row "c", also while it
+ * is offline, or is its author. Otherwise the quote becomes `GONE`.
  */
-export const QUOTABLE = `(c.user_id = :me OR ${VISIBLE})`
+export const QUOTABLE = `(c.user_id = :me OR c.deleted_at IS NULL AND ${IN_AUDIENCE})`
 export const GONE = '内容不存在或已删除'
 
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
