@@ -99,9 +99,15 @@ function columnsOf(context: Context, form: ActivityForm) {
   }
 }
 
-/** An end that isn't after the start counts as none: the activity then lasts until the end of its day. */
-const endOf = (start: number | null, end: number | null, zone: TimeZone): number | null =>
-  start !== null && (end ?? 0) <= start ? dayEnd(start, zone) : end
+/**
+ * An end that isn't after the start counts as none: the activity then lasts until the end of its day. The form shows that as
+ * 23:59, and sends it back without the seconds.
+ */
+function endOf(start: number | null, end: number | null, zone: TimeZone): number | null {
+  if (start === null) return end
+  const lastSecond = dayEnd(start, zone)
+  return (end ?? 0) <= start || end === lastSecond - 59_000 ? lastSecond : end
+}
 
 /** The id of a predefined tag of this category; "" for a custom one. */
 const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string =>
