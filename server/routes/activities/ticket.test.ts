@@ -621,6 +621,27 @@ test('an activity without an end lasts all day, and a mistaken end can be moved 
   expect(await save('2026-03-13 18:00')).toBe('活动已结束且有人参加，请发布一个新活动')
 })
 
+test('the ticket of a party without an end admits after midnight, and is on top until then', async () => {
+  const { context, host, buyer, clock, first, activityId, start_at, wallet } = await teaParty()
+  const save = (endTime: string) =>
+    host.post('/open/api/activity/save', {
+      ...{ id: activityId, statusId: 1, title: '茶会', startTime: '2026-03-12 12:00', endTime },
+    })
+  await save('')
+  const [{ endTime }] = await wallet()
+  await save(endTime) // the form sends what it shows
+  const later = { start_at: start_at + 2 * DAY_MS, end_at: start_at + 3 * DAY_MS }
+  const next = addContent(context, { kind: KIND.activity, user_id: host.id, title: '晚茶会', ...later })
+  const registrants = JSON.stringify([guest('林小舟')])
+  await buyer.post('/open/api/activity/signup', { activityId: next, quantity: 1, registrants })
+
+  clock.now = Date.parse('2026-03-13T00:10:00+08:00')
+  expect((await wallet())[0].title).toBe('茶会')
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('')
+  clock.now += 4 * HOUR_MS
+  expect((await wallet())[0].title).toBe('晚茶会')
+})
+
 test('an activity that has begun or ended can still be edited if its time stays the same', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   const form = { id: activityId, statusId: 1, title: '晚茶会' }

@@ -1,6 +1,6 @@
 // When a ticket admits its holder. One rule serves parties, courses of several days and exhibitions: a check-in counts for
 // one day, and the day changes at four in the morning, by the clock of the venue.
-import { DAY_MS, HOUR_MS } from '#shared/durations'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { dateText, dayEnd, parseTime, type TimeZone } from '../../time'
 import { isOver } from './periods'
 
@@ -47,3 +47,6 @@ export const doorEnd = ({ kind, end_at, zone }: Admission): number | null =>
   kind === 'signup' && end_at !== null && end_at === dayEnd(end_at, zone)
     ? nextDayChange(end_at, zone)
     : end_at
+
+/** `doorEnd` as an SQL expression, for the order "o" and its event "c". It ignores changes to daylight saving time. */
+export const DOOR_END = `c.end_at + iif(o.kind = 'signup' AND c.end_at % ${MINUTE_MS} = 59000, ${4 * HOUR_MS}, 0)`

@@ -11,7 +11,7 @@ import { hasJoined } from '../activities/participants'
 import { quitGroup } from '../chats/groupMembers'
 import { firstPicture } from '../content/content'
 import { titled } from '../noticeTexts'
-import { type Admission, admits, doorEnd, isUsed, usedUntil } from './admission'
+import { type Admission, admits, DOOR_END, doorEnd, isUsed, usedUntil } from './admission'
 import { KNOWN_EVENTS, type ShownEvent } from './knownEvents'
 import { isOver } from './periods'
 import { hasLateRefund, REFUND_RIGHT, type RefundRight } from './refundRights'
@@ -48,7 +48,7 @@ export const TICKETS = `
     LEFT JOIN dics type ON type.id = c.cat_id AND o.kind = 'signup'
   WHERE o.kind IN('signup', 'ticket')`
 
-const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
+const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(${DOOR_END}, c.start_at) < :now, 0))`
 
 const IN_WALLET = "o.buyer_id = :me AND iif(o.kind = 'ticket', o.ticket_hid, o.buyer_hid) = 0"
 
