@@ -55,7 +55,10 @@ test('clicks alone are enough to log in, sign up for an activity and return the 
   expect(context.db.column('SELECT status FROM orders')).toEqual(['refunded'])
 })
 
-test('clicks alone lead to the next video and back', async ({ page, server }) => {
+test('clicks alone lead to the next video and back, and closed panels return the focus', async ({
+  page,
+  server,
+}) => {
   addVideos(server, 2)
   await skipOnboarding(page)
   await openVideo(page, 1)
@@ -63,6 +66,13 @@ test('clicks alone lead to the next video and back', async ({ page, server }) =>
   await expect(title(page, 2)).toBeVisible()
   await press(button(page, '上一个视频'))
   await expect(title(page, 1)).toBeVisible()
+
+  const share = page.getByRole('button', { name: /分享/ }).filter({ visible: true })
+  await share.press('Enter')
+  await button(page, '倍数').press('Enter')
+  await expect(page.getByRole('dialog', { name: '倍数设置' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(share).toBeFocused()
 })
 
 test('a picture has a name and the focus while it is enlarged, covers the page, and closes by a click', async ({

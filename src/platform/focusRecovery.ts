@@ -1,4 +1,5 @@
 import { TEXT_FIELD } from './elements/focus'
+import { openerOf } from './elements/focusTrap'
 
 /** Controls that may get the focus. Text fields are left out, since they would open the keyboard. */
 const SUCCESSORS = 'a[href], button, [tabindex="0"]'
@@ -6,7 +7,8 @@ const SUCCESSORS = 'a[href], button, [tabindex="0"]'
 /**
  * Focus recovery: when the focused control disappears with the effect of a press, such as a deleted row, a removed
  * filter or "发送", what takes its place gets the focus. Otherwise keyboards and screen readers would start again at the
- * top of the page. After a press by mouse or finger nobody would see the focus, and a space would press a control.
+ * top of the page. After a press by mouse or finger nobody would see the focus, and a space would press a control. When a
+ * layer closes, its focus trap returns the focus.
  */
 export function recoverLostFocus(): void {
   let focused: Element | null = null
@@ -20,7 +22,7 @@ export function recoverLostFocus(): void {
   new MutationObserver((changes) => {
     if (!focused || focused.isConnected) return
 
-    const removal = removalOf(focused, changes)
+    const removal = openerOf(focused) ? undefined : removalOf(focused, changes)
     focused = null
     if (removal && !isByHand && document.activeElement === document.body) focusSuccessor(removal)
   }).observe(document.body, { childList: true, subtree: true })

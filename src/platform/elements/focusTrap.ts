@@ -36,7 +36,8 @@ export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
 }
 
 export function trapFocus(element: HTMLElement): void {
-  focusedBefore.set(element, document.activeElement as HTMLElement | null)
+  const focused = document.activeElement as HTMLElement | null
+  focusedBefore.set(element, element.contains(focused) ? null : focused) // a field may have taken it already
   element.focus({ preventScroll: true })
   element.addEventListener('keydown', cycleFocus)
 }
@@ -76,7 +77,17 @@ function coverPageOf(element: HTMLElement): void {
 function restoreFocus(element: HTMLElement): void {
   const { activeElement: focused, body } = element.ownerDocument
   const isFree = !focused || focused === body || element.contains(focused)
-  if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
+  if (isFree) openerOf(element)?.focus({ preventScroll: true })
+}
+
+/**
+ * What gets the focus back when the layer around `element` closes: the control that had it before. If that was in a layer
+ * which has closed, too, it is the one that opened that layer.
+ */
+export function openerOf(element: Element | null): HTMLElement | null {
+  if (!element) return null
+  const opener = focusedBefore.get(element as HTMLElement)
+  return opener?.isConnected ? opener : openerOf(opener ?? element.parentElement)
 }
 
 /** Tab on the last control leads to the first one, Shift+Tab back. */
