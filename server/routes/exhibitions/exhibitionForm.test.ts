@@ -140,11 +140,13 @@ test.each([
 })
 
 test('a city is recognised in an address, and added if the country has none of that name', async () => {
-  const { china, cities, organiser, reader } = await startWithOrganiser()
+  const { context, china, cities, organiser, reader } = await startWithOrganiser()
   const match = async (addr: string, who = reader) =>
     (await who.get('/open/durad/region/city/match', { countryId: china, addr })).data.cityId
   expect(await match('上海市南京路 1 号')).toBe(cities.shanghai)
-  expect(await match('江苏南京奥体大街')).toBe(cities.nanjing)
+  for (const addr of ['江苏南京奥体大街', '江苏省南京市建邺区', '江苏省南京奥体大街'])
+    expect(await match(addr)).toBe(cities.nanjing)
+  expect(await match('江苏省上海路 1 号')).toBe(context.db.value("SELECT id FROM dics WHERE name = '江苏省'"))
   expect(await match('南京路 1 号')).toBe(0)
 
   const resolve = (name: string, countryId = china) =>

@@ -39,12 +39,13 @@ export function citiesWithExhibitions(
 interface City {
   id: number
   name: string
+  parent_id: number
 }
 
 /** Cities of a country. For China, its provinces are included and come last. */
 const citiesIn = ({ db }: Context, me: number, countryId: number, addedByOthers: boolean): City[] =>
   db.all(
-    `SELECT city.id, city.name FROM dics city JOIN dics above ON above.id = city.parent_id
+    `SELECT city.id, city.name, city.parent_id FROM dics city JOIN dics above ON above.id = city.parent_id
      WHERE city.type = :type AND :country IN (city.parent_id, above.parent_id)
        AND (:others OR city.added_by IS NULL OR city.added_by = :me)
      ORDER BY city.parent_id = :country, city.id`,
@@ -54,8 +55,8 @@ const citiesIn = ({ db }: Context, me: number, countryId: number, addedByOthers:
 const shortName = (name: string): string => name.replace(/(?<=..)市$/, '').toLowerCase()
 
 /**
- * Finds the city in an address. "上海市" matches before "上海", and "南京路" isn't a city. Cities added by other
- * users are ignored: such a name could match anybody's address.
+ * Finds the city in an address, or at least the province. "上海市" matches before "上海", and "南京路" isn't a city. Cities
+ * added by other users are ignored: such a name could match anybody's address.
  */
 export function cityInAddress(
   context: Context,
@@ -71,11 +72,12 @@ export function cityInAddress(
     const position = text.indexOf(short)
     return position < 0 || /^[省区县镇路街大]/.test(text.slice(position + short.length)) ? Infinity : position
   }
-  return citiesIn(context, me, countryId, false)
+  const found = citiesIn(context, me, countryId, false)
     .map((city) => ({ city, position: positionOf(city) }))
     .filter(({ position }) => position < Infinity)
-    .sort((one, other) => one.position - other.position || other.city.name.length - one.city.name.length)[0]
-    ?.city
+    .sort((one, other) => one.position - other.position || other.city.name.length - one.city.name.length)
+    .map(({ city }) => city)
+  return found.find(({ parent_id }) => parent_id === found[0].id) ?? found[0]
 }
 
 /** Maximum number of cities that a user may add, since every user loads the whole list. */
@@ -98,5 +100,6 @@ export function findOrAddCity(context: Context, me: number, countryId: number, n
   if (existing) return existing
   if (db.value('SELECT count(*) FROM dics WHERE added_by = ?', me)! >= MAX_ADDED_CITIES)
     fail(429, `最多新增${MAX_ADDED_CITIES}个城市`)
-  return { id: db.insert('dics', { type: CHOICE.region, parent_id: countryId, name, added_by: me }), name }
+  const city = { parent_id: countryId, name }
+  return { ...city, id: db.insert('dics', { ...city, type: CHOICE.region, added_by: me }) }
 }
