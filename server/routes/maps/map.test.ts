@@ -97,6 +97,15 @@ test('without a map service, an unknown hall lies at the middle of the map, and 
   expect(await find(' ', '23.1,113.36')).toMatchObject({ data: [] })
   expect(await find('江畔礼堂')).toMatchObject({ data: [] }) // older apps don't send the middle
 
+  for (const [name, lat] of [
+    ['慕尼黑展览中心', 48.14],
+    ['广州展览馆', 23.1], // the map shows that city already
+    ['南京路展览馆', 23.1],
+  ])
+    expect(await find(name as string, '23.1,113.36')).toMatchObject({
+      data: [{ title: name, location: { lat } }],
+    })
+
   const place = { place: hall.title, address: hall.address, ...hall.location }
   addContent(context, { kind: KIND.activity, user_id: 1, ...place })
   expect(await find('礼堂', '31.2,121.3')).toMatchObject({ data: [hall] })

@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
-import { reverseGeocode } from '../places'
+import { NO_CITY, reverseGeocode } from '../places'
 
 /** A city, or a venue of exhibitions and activities. */
 export interface KnownPlace extends Point {
@@ -83,6 +83,18 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
     count,
   })
   return [...venues, ...cities].slice(0, count)
+}
+
+/**
+ * The city in which a hall must lie, because its name begins with it: "慕尼黑展览中心", but not "南京路展览馆". Undefined for
+ * other places.
+ */
+export function cityOfHall({ db }: Context, name: string): KnownPlace | undefined {
+  if (!/展|博览|会议/.test(name)) return undefined
+  return db.all<KnownPlace>(CITIES).find((city) => {
+    const short = city.name.replace(/(?<=..)市$/, '')
+    return name.startsWith(short) && !NO_CITY.test(name.slice(short.length))
+  })
 }
 
 /** The venue at a point, if one is known, and its address or region. */

@@ -2,7 +2,8 @@ import { truncate } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { settings } from '../../settings'
-import { addressAt, type KnownPlace, placesNamed, regionAt, venuesNear } from './knownPlaces'
+import { reverseGeocode } from '../places'
+import { addressAt, cityOfHall, type KnownPlace, placesNamed, regionAt, venuesNear } from './knownPlaces'
 
 const REQUEST_TIMEOUT_MS = 8000
 
@@ -57,13 +58,17 @@ export async function queryMap(
 }
 
 /**
- * A place that nobody has named yet, such as a hall: it lies at the middle of the map, if the app sends that. Otherwise
- * a new service, which knows only cities, would have no venues to choose from.
+ * A place that nobody has named yet, such as a hall: it lies at the middle of the map, if the app sends that, or in the city
+ * that its name tells. Otherwise a new service, which knows only cities, would have no venues to choose from.
  */
 function newPlace(context: Context, name: string, middle?: string): KnownPlace[] {
-  const point = pointIn(middle)
-  if (!name || !point.latitude || !point.longitude) return []
-  return [{ name, address: `${regionAt(context, point)} ${name}`.trim(), ...point }]
+  const shown = pointIn(middle)
+  if (!name || !shown.latitude || !shown.longitude) return []
+
+  const city = cityOfHall(context, name)
+  const isElsewhere = city && city.name !== reverseGeocode(context, shown.latitude, shown.longitude)?.city
+  const point = isElsewhere ? city : shown
+  return [{ ...point, name, address: `${regionAt(context, point)} ${name}`.trim() }]
 }
 
 async function fetchFromService(path: string, values: QueryValues): Promise<unknown> {
