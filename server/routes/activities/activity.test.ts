@@ -460,4 +460,7 @@ test('the lists of an activity name participants who hide their trail only to th
   expect(await seenBy(open, 'joined')).toEqual([['匿名用户', '匿名用户的同伴', '开朗', '开朗的同伴'], 1])
   context.db.run("UPDATE orders SET status = 'refunded' WHERE buyer_id = ?", hidden.id)
   expect(await seenBy(organiser, 'joined')).toEqual([['开朗', '开朗的同伴'], 1])
+  await organiser.post('/open/api/activity/offline', { id })
+  expect(await seenBy(organiser, 'joined')).toEqual([['开朗', '开朗的同伴'], 1])
+  expect((await open.get('/open/api/activity/users', { activityId: id })).code).toBe(404)
 })

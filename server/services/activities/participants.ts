@@ -1,10 +1,11 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, pageWithTotal, type Paging } from '../../http/paging'
+import { fail } from '../../http/reply'
 import { isNamed } from '../accounts/anonymity'
 import { visibleField, type UserRow } from '../accounts/users'
 import { isVerified, verifiedAs } from '../accounts/verification'
-import { type ContentRow, visibleContent } from '../content/content'
+import { type ContentRow, GONE, VISIBLE } from '../content/content'
 import { companionsOf, ACTIVE_SIGNUP } from './companions'
 
 export type Participation = 'joined' | 'wish'
@@ -52,7 +53,10 @@ const findParticipants = (
     isFellow: Number(hasJoined(context, me, id)),
   })
 
-/** Users who signed up (`total` counts their places) or, depending on `type`, have it in their favourites. */
+/**
+ * Users who signed up (`total` counts their places) or, depending on `type`, have it in their favourites. Organisers also see
+ * them while the activity is offline, since guests still come.
+ */
 export function listParticipants(
   context: Context,
   me: number,
@@ -60,7 +64,10 @@ export function listParticipants(
   type: Participation,
   paging: Paging,
 ) {
-  const activity = visibleContent(context, me, id)
+  const isReadable = `c.deleted_at IS NULL AND (c.user_id = :me OR ${VISIBLE})`
+  const activity =
+    context.db.get<ContentRow>(`SELECT * FROM content c WHERE c.id = :id AND ${isReadable}`, { id, me }) ??
+    fail(404, GONE)
   const { size, offset } = paging
   const people = findParticipants(context, me, activity, type, { size, offset })
   return pageWithTotal(
