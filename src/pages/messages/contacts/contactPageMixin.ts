@@ -1,10 +1,12 @@
 import { defineComponent } from 'vue'
 import type { Page, User } from '@/api/records'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
-import { toggleFollow } from '@/components/marks/toggleMark'
+import { type FollowChange, toggleFollow } from '@/components/marks/toggleMark'
+import * as events from '@/platform/events'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { openChat } from '@/utils/page/open'
 import { CONTACT_LISTS, type ContactAction, contactAction, type ContactTab } from './contactLists'
 
@@ -41,6 +43,10 @@ export const contactPageMixin = defineComponent({
     },
   },
 
+  created() {
+    onUnmount(this, events.on('user:follow', this.applyFollow))
+  },
+
   onLoad({ userId = '' }) {
     if (this.currentTab !== 'friends') this.targetUserId = userId
     void this.loadData()
@@ -71,34 +77,28 @@ export const contactPageMixin = defineComponent({
       const action = this.actionFor(user)
       if (action === 'chat') void openChat(user.userId)
       else if (action === 'unfollow') this.askToUnfollow(user)
-      else void this.follow(user, action === 'followBack' ? '回关成功' : undefined)
-    },
-
-    async follow(user: User, toast?: string): Promise<void> {
-      if (!(await this.changeFollow(user, toast))) return
-      user.isFollowing = true
-      user.isMutual = user.isFollowed
+      else void this.changeFollow(user, action === 'followBack' ? '回关成功' : undefined)
     },
 
     askToUnfollow(user: User): void {
       const content = `确定取消关注 ${user.nickname || 'TA'}？`
-      this.openConfirm({ title: '取消关注', content, confirmText: '取消关注' }, () => this.unfollow(user))
+      this.openConfirm({ title: '取消关注', content, confirmText: '取消关注' }, () => this.changeFollow(user))
     },
 
-    async unfollow(user: User): Promise<void> {
-      if (await this.changeFollow(user)) return
-      user.isFollowing = false
-      user.isMutual = false
-      if (this.currentTab === 'following' && !this.targetUserId) this.removeListRows(String(user.userId))
-    },
-
-    /** Returns whether the user is followed afterwards. */
-    async changeFollow(user: User, toast?: string): Promise<boolean> {
+    async changeFollow(user: User, toast?: string): Promise<void> {
       this.busyIds.add(user.userId)
-      const follows = this.actionFor(user) === 'unfollow'
-      const isFollowed = await toggleFollow(user.userId, follows, toast)
+      await toggleFollow(user.userId, this.actionFor(user) === 'unfollow', toast)
       this.busyIds.delete(user.userId)
-      return isFollowed
+    },
+
+    /** A user was followed or unfollowed, here or on another page. */
+    applyFollow({ userId, follows }: FollowChange): void {
+      const user = this.list.find((one) => String(one.userId) === userId)
+      if (!user) return follows ? void this.revalidateList() : undefined
+
+      user.isFollowing = follows
+      user.isMutual = follows && user.isFollowed
+      if (!follows && this.currentTab !== 'fans' && !this.targetUserId) this.removeListRows(userId)
     },
   },
 })
