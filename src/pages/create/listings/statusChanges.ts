@@ -3,6 +3,7 @@ import { qiyehaoApi } from '@/api/qiyehao'
 import { BOOKED_EFFECTS } from '@/components/publish/withBookedPeople'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { GuardOptions } from '@/utils/form/submitGuardMixin'
+import { dropFromLists } from '@/utils/marks/nolike'
 import { randomId } from '@/utils/randomId'
 import { MINUTE_MS } from '#shared/durations'
 import { ACTIVITY_STATE } from '#shared/states'
@@ -64,7 +65,11 @@ const LISTING_CHANGES: Partial<Record<ListingAction, StatusChange>> = {
   },
   delete: {
     question: confirmation('删除后不可恢复，确定删除该数据吗？', '删除', RED),
-    run: async (card) => void (await qiyehaoApi.deleteProduct(card.id, typeOf(card))),
+    async run(card) {
+      await qiyehaoApi.deleteProduct(card.id, typeOf(card))
+      dropFromLists(String(card.id))
+      return undefined
+    },
     successToast: '已删除',
   },
   publish: {

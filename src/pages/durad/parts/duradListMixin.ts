@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import { nolikeListMixin } from '@/components/feed/nolikeListMixin'
 import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
 import type { ListLayoutPage } from '@/components/list/ListPageLayout.vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
@@ -15,9 +16,12 @@ interface ListReply<Item> {
 
 type CachedPage = Record<string, unknown> & { page?: number; hasMore?: boolean }
 
+/** Lists of the different pages, from which a deleted exhibition or product is removed. */
+const LISTS = 'recommendList rankList ongoingList upcomingList cityList zhanList productList'.split(' ')
+
 /** Common parts of the pages that list exhibitions or products, in `ListPageLayout`. */
 export const duradListMixin = defineComponent({
-  mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin],
+  mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin, nolikeListMixin],
 
   data() {
     return { page: 1 }
@@ -38,6 +42,8 @@ export const duradListMixin = defineComponent({
 
     /** Does nothing: a retry loads the first page anyway. */
     resetOfflinePaging(): void {},
+
+    getNolikeListKeys: () => LISTS,
 
     /** Lists to cache: name in the cache → field of the page. If the first list is empty, nothing is restored. */
     cachedLists(): Record<string, string> {

@@ -11,6 +11,7 @@ import { currentUserId } from '@/utils/login/session'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { loadSecondary } from '@/utils/offline/loadSecondary'
 import { goBackOr } from '@/utils/page/goBack'
+import { dropFromLists } from '@/utils/marks/nolike'
 import { recordView } from '@/utils/marks/recordView'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { POST_STATE } from '#shared/states'
@@ -52,6 +53,12 @@ export const exhibitionLoadMixin = defineComponent({
 
     isAuthor(): boolean {
       return this.authorId !== '' && this.authorId === currentUserId()
+    },
+  },
+
+  watch: {
+    detailState(state: string): void {
+      if (state === 'deleted') dropFromLists(String(this.lordid))
     },
   },
 
