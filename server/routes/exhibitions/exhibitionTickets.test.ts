@@ -85,6 +85,8 @@ test('one of two tickets can be returned, and the organiser reads both names, wi
   expect([sold(), (await wallet()).map(({ status }: { status: number }) => status)]).toEqual([1, [1, 3]])
   clock.now = start_at - HOUR_MS
   expect(await refund(first)).toBe('距展会开始不足24小时，不能退票')
+  clock.now = start_at + DAY_MS
+  expect(await refund(first)).toBe('展会已开始，不能退票')
 
   const { list } = (await organiser.get('/open/qiyehao/orders/book', { typeId: 2 })).data
   const details = await Promise.all(

@@ -133,17 +133,14 @@ export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = ownTicket(context, me, no)
-    const { id, content_id, status, used_at, refundUntil, organiser } = ticket
+    const { id, content_id, status, used_at, refundUntil, organiser, start_at } = ticket
     if (status === 'refunded') return // repeated after a lost reply
     if (used_at !== null) fail(409, '票券已验票，不能退票')
     if (refundUntil <= now()) {
       const event = eventName(ticket)
-      fail(
-        409,
-        isOver(ticket, now())
-          ? `${event}已结束，不能退票`
-          : `距${event}开始不足${REFUND_HOURS}小时，不能退票`,
-      )
+      if (isOver(ticket, now())) fail(409, `${event}已结束，不能退票`)
+      if ((start_at ?? Infinity) <= now()) fail(409, `${event}已开始，不能退票`)
+      fail(409, `距${event}开始不足${REFUND_HOURS}小时，不能退票`)
     }
     applyTransition(context, id, 'returnTicket')
     const group = db.value('SELECT id FROM chats WHERE content_id = ?', content_id)
