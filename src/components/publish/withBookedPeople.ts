@@ -1,5 +1,6 @@
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { withInlineErrors } from '@/utils/request'
@@ -11,6 +12,9 @@ export const BOOKED_EFFECTS = {
   offline: '下架只停止报名，期间票券可退；如要取消，请删除。',
 }
 
+/** Delay before a loading box shows that the tap has had an effect. */
+const LOADING_DELAY_MS = 300
+
 /** Adds to a question how many people have booked the tour, visa service, activity or exhibition, and the `effect` on them. */
 export async function withBookedPeople(
   question: ConfirmOptions,
@@ -18,11 +22,16 @@ export async function withBookedPeople(
   effect: string,
 ): Promise<ConfirmOptions> {
   if (!effect) return question
+  let hideLoading = () => {}
+  const timer = setTimeout(() => (hideLoading = dialogs.showLoadingIfIdle()), LOADING_DELAY_MS)
   try {
     const { data: people } = await withInlineErrors(() => qiyehaoApi.countBookedPeople(id))
     return people ? { ...question, content: `已有${people}人预订，${effect}${question.content}` } : question
   } catch (error) {
     logger.warn('[booked] 预订人数查询失败:', error)
     return question
+  } finally {
+    clearTimeout(timer)
+    hideLoading()
   }
 }
