@@ -754,6 +754,7 @@ test('the last places go to a waiting list, which moves up when a seat gets free
   const orders = [await order(first, 2), await order(family, 2), await order(last)].map(
     ({ data }) => data.orderId,
   )
+  expect(await newestNotice(last)).toContain('其中1人补位，未补上可申请退款')
   for (const orderId of orders) payOrder(context, orderId)
   const read = async () =>
     Promise.all(

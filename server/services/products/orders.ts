@@ -138,7 +138,7 @@ function notifyOrdered(
     ...notice,
     user_id: me,
     content:
-      `${titled(product.title)}下单成功，订单号${no}${waiting ? `，其中${waiting}人补位` : ''}。` +
+      `${titled(product.title)}下单成功，订单号${no}${waiting ? `，其中${waiting}人补位，未补上可申请退款` : ''}。` +
       `请在${hours}联系商家${merchant}付款¥${yuan}并告知订单号，商家确认收款后订单生效`,
   }
   const toSeller: NewNotice = {
