@@ -2,7 +2,7 @@ import { applicationsOf, waitingApplications } from '../services/accounts/applic
 import { reviewApplication, revokeVerification } from '../services/accounts/verificationReview'
 import { approveListed, listForReview, requireListed } from '../services/products/operatorReview'
 import { rejectProduct } from '../services/products/publishing'
-import { describeApplication, describeContent } from '../services/recordDescriptions'
+import { describeApplication, describeContent, userIdOf } from '../services/recordDescriptions'
 import { recordCommand, type Commands, listCommand, sublistCommand } from './command'
 
 const DEFAULT_REFUSAL = '请核对信息后重新提交认证'
@@ -29,7 +29,7 @@ export const approvals: Commands = {
     work: reviewApplication,
     reason: DEFAULT_REFUSAL,
   }),
-  'verification of': sublistCommand(applicationsOf),
+  'verification of': sublistCommand((context, user) => applicationsOf(context, userIdOf(context, user))),
   'revoke verification': recordCommand({
     describe: describeApplication,
     work: revokeVerification,

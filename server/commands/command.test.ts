@@ -130,3 +130,13 @@ test('a product can be approved if it has not changed since the operator listed 
   await approve()
   expect(context.db.value('SELECT status FROM content')).toBe(PRODUCT_STATE.public)
 })
+
+test('the verifications of a user are listed by id and by phone number', async () => {
+  const { context, user } = await startServer()
+  const phone = '13911110002'
+  const { id } = user({ phone })
+  const application = { user_id: id, kind: 'qy', status: 2, data: { companyName: '一苇会展' }, created_at: 1 }
+  context.db.insert('applications', application)
+  for (const name of [String(id), phone])
+    expect(await run(context, 'verification of', name)).toMatchObject([{ userId: id, status: 'verified' }])
+})
