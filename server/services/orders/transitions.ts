@@ -70,7 +70,7 @@ interface Transition {
 
 const CHANGED = '订单状态已变，请刷新'
 
-const TICKETS: OrderRow['kind'][] = ['signup', 'ticket']
+const TICKET_KINDS: OrderRow['kind'][] = ['signup', 'ticket']
 
 /** A visa service has no dates. Its order ends some time after the payment. */
 const VISA_ENDS = `returns_at = iif(leaves_at IS NULL, :now + ${VISA_PERIOD_MS}, returns_at)`
@@ -175,18 +175,18 @@ export const TRANSITIONS = {
   },
   /** A ticket can be returned without the organiser's consent, also while it rests. */
   returnTicket: {
-    of: TICKETS,
+    of: TICKET_KINDS,
     from: ['open', 'cancelled'],
     to: 'refunded',
     refusal: '该票券已使用或已退款',
     sellerNotice: '有1人退票，如已收款请退还¥{fee}',
   },
   /** The holder may not come for now, or has closed the account: `restingTickets.ts`. */
-  rest: { of: TICKETS, from: 'open', to: 'cancelled' },
-  reopen: { of: TICKETS, from: 'cancelled', to: 'open', sets: 'buyer_hid = 0, ticket_hid = 0' },
+  rest: { of: TICKET_KINDS, from: 'open', to: 'cancelled' },
+  reopen: { of: TICKET_KINDS, from: 'cancelled', to: 'open', sets: 'buyer_hid = 0, ticket_hid = 0' },
   /** By the operator, for example if a suspended organiser has collected fees. */
   refundTicket: {
-    of: TICKETS,
+    of: TICKET_KINDS,
     from: ['open', 'cancelled'],
     to: 'refunded',
     refusal: '该票券已退款',
@@ -243,7 +243,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
 export function refundByOperator(context: TransitionContext, id: number): void {
   const order = context.db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id)
   const step = order?.expired ? 'refundLate' : 'refund'
-  applyTransition(context, id, order && TICKETS.includes(order.kind) ? 'refundTicket' : step)
+  applyTransition(context, id, order && TICKET_KINDS.includes(order.kind) ? 'refundTicket' : step)
 }
 
 /**
