@@ -59,6 +59,8 @@ const YEAR_ALONE = /(?<!\d)20\d\d(?!\d| ?年 ?\d{1,2} ?月|[./-]\d)/g
 const MAX_CHARS_TO_YEAR = 60
 /** If a date without a year would be further in the past than this, it belongs to the next year. */
 const NEXT_YEAR_AFTER_MS = 30 * DAY_MS
+/** The same for a date near a year that stands alone, which may be that of a review: "2026年共有600家展商". */
+const REVIEW_AFTER_MS = 180 * DAY_MS
 
 /** Finds all dates of a text, in order. */
 export function datesIn(text: string, now: Date): FoundDate[] {
@@ -79,10 +81,11 @@ export function datesIn(text: string, now: Date): FoundDate[] {
 
     const doubts: Doubt[] = first === last ? ['endDate'] : []
     const nearby = yearsIn(text.slice(Math.max(0, index - MAX_CHARS_TO_YEAR), index), YEAR_ALONE).at(-1)
-    let year = first.year ?? last.year ?? nearby ?? headline
+    const msSince = (year: number): number => now.getTime() - Date.UTC(year, month - 1, first.day)
+    let year =
+      first.year ?? last.year ?? [nearby, headline].find((year) => year && msSince(year) < REVIEW_AFTER_MS)
     if (!year) {
-      const isOver = now.getTime() - Date.UTC(latestYear, month - 1, first.day) > NEXT_YEAR_AFTER_MS
-      year = isOver ? latestYear + 1 : latestYear
+      year = msSince(latestYear) > NEXT_YEAR_AFTER_MS ? latestYear + 1 : latestYear
       doubts.unshift('year')
     }
     const endMonth = last.month ?? month

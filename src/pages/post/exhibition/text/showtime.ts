@@ -31,7 +31,7 @@ const INTRODUCTIONS: [RegExp, number][] = [
 ]
 /** Subjects that don't tell whose date it is: "举办时间", "将延期至", "2027年:". */
 const ANY_SUBJECT =
-  /^(?:举[办行]|起止|开[放始]|活动|具体|最?新|变更后|.*(?:研究|决定|正式|再次)|(?: |dates?|save|start|the|new|exact|has|been|will)*|[^a-z])$/i
+  /^(?:举[办行]|起止|开[放始馆]|活动|具体|最?新|变更后|.*(?:研究|决定|正式|再次)|(?: |dates?|save|start|the|new|exact|has|been|will)*|[^a-z])$/i
 
 const LAST_PURPOSE = new RegExp(`^.*(?:(${SHOW})|${OTHER}|${OTHER_BEHIND})`, 'isu')
 const PURPOSE_BEHIND = new RegExp(`^.{0,8}?(?:(展[出览]|开展$)|${OTHER_BEHIND})|^(?:之?前(?!海)|止)`, 'isu')
