@@ -30,6 +30,14 @@ export function readEdition(text: string): number | undefined {
   return edition && edition <= MAX_EDITION ? edition : undefined
 }
 
+/** Replaces the Chinese numerals of dates: "二〇二七年九月二十三日". Those of the lunar calendar stay. */
+export const withDateDigits = (text: string): string =>
+  text
+    .replace(/二[一二三四五六七八九〇零○O0]{3}(?=年)/g, (year) =>
+      Array.from(year, (digit) => DIGITS[digit] ?? 0).join(''),
+    )
+    .replace(/(?<!农历.{0,6})[一二三四五六七八九十]{1,3}(?=[月日号])/g, (day) => String(readChinese(day)))
+
 function readChinese(text: string): number {
   let total = 0
   let pending = 0

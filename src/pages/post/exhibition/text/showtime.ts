@@ -1,11 +1,12 @@
 import { DAY_MS } from '#shared/durations'
 import { datesIn, type FoundDate } from './dates'
+import { withDateDigits } from './numbers'
 import type { AutoFillField } from './parseExhibitionText'
 
 /** Words for an exhibition's own days. */
 const SHOW = [
   '(?<![参招布撤拆筹预会出])展(?![位商馆品台区厅架示])', // not 参展, 展位 …
-  '博览?会|交易会|定档|开幕(?!式)|参观|观众[入进]场|第.[期站]',
+  '展览(?=时间|日期)|博览?会|交易会|定档|开幕(?!式)|参观|观众[入进]场|第.[期站]',
   'exhibition|expo|fair|show|(?<![a-z] )open|when',
 ].join('|')
 /** Words for other days. */
@@ -27,21 +28,24 @@ const INTRODUCTIONS: [RegExp, number][] = [
   [/(?:moved|changed) from|originally/i, 0],
   [/(\p{L}*)(?:延期?|推迟|提前|调整|改期?)(?:举[办行])?[至到于为成] ?$/u, 1],
   [/([a-z ]*)(?:rescheduled to|now take place on) $/i, 1],
-  [/([a-z ]*?\p{L}*?)[ )\]】]*(?:时间|日期|时段|[展会档]期|dates?|time|days|hours|:)[^\p{L}\d]*$/iu, 0.92],
+  [
+    /([a-z ]*?\p{L}*?)[ )\]】]*(?:时间|日期|时段|[展会档]期|dates?|time|days|hours|:)(?:[及与和、]?地点)?[^\p{L}\d]*$/iu,
+    0.92,
+  ],
 ]
 /** Subjects that don't tell whose date it is: "举办时间", "将延期至", "2027年:". */
 const ANY_SUBJECT =
-  /^(?:举[办行]|起止|开[放始馆]|活动|具体|最?新|变更后|.*(?:研究|决定|正式|再次)|(?: |dates?|save|start|the|new|exact|has|been|will)*|[^a-z])$/i
+  /^(?:举[办行]|起止|开[放始馆]|参展|活动|时间|日期|具体|最?新|变更后|.*(?:研究|决定|正式|再次)|(?: |dates?|save|start|the|new|exact|has|been|will)*|[^a-z])$/i
 
 const LAST_PURPOSE = new RegExp(`^.*(?:(${SHOW})|${OTHER}|${OTHER_BEHIND})`, 'isu')
-const PURPOSE_BEHIND = new RegExp(`^.{0,8}?(?:(展[出览]|开展$)|${OTHER_BEHIND})|^(?:之?前(?!海)|止)`, 'isu')
+const PURPOSE_BEHIND = new RegExp(`^.{0,8}?(?:(展[出览示]|开展$)|${OTHER_BEHIND})|^(?:之?前(?!海)|止)`, 'isu')
 const OTHER_TOUCHING = new RegExp(`^ ?\\(?${OTHER_BEHIND}`, 'isu')
 
 /** Times of day and weekdays, which may interrupt a date. */
 const TIMES =
-  /(?:[上下]午|晚上?|早上?)? ?(?:\d{1,2}:\d\d(?: ?[-–—~至到]+ ?\d{1,2}:\d\d)?|(?<!\d)[\d一二三四五六七八九十]{1,3}(?:点|时(?![间装尚代])))|[上下]午|\((?:周|星期)?[一二三四五六日天]\)|\b(?:mon|tues|wednes|thurs|fri|satur|sun)day\b,? ?/gi
+  /(?:[上下]午|晚上?|早上?)? ?(?:\d{1,2}:\d\d(?: ?[-–—~至到]+ ?\d{1,2}:\d\d)?|(?<!\d)[\d一二三四五六七八九十]{1,3}(?:点|时(?![间装尚代])))|[上下]午|\((?:周|星期)?[一二三四五六日天]\)|(?<=[\d日号]) ?(?:周|星期)[一二三四五六日天](?!闭)|\b(?:mon|tue|wed|thu|fri|sat|sun)(?:r?s|[a-z]{0,5}day)?\b,? ?/gi
 /** Words behind the last day: "6月28日闭幕". */
-const CLOSING = /^ ?(?:闭幕|落幕|结束)/
+const CLOSING = /^ ?(?:闭[幕展]|落幕|结束)/
 const MAX_DAYS = 14
 const HAS_WORDS = /\p{L}/u
 const MAX_CHARS_BEFORE = 80
@@ -60,10 +64,11 @@ interface RankedDate extends FoundDate {
  * word to a list above, or a notation to those in `dates.ts`.
  */
 export function showtimeIn(announcement: string, now: Date): AutoFillField | undefined {
-  const text = announcement
+  const text = withDateDigits(announcement)
     .replace(TIMES, '')
     .replace(/(?<=(?<!\p{L})\p{L}) (?=\p{L}(?!\p{L}))/gu, '') // "撤 展"
     .replace(/明年/g, `${now.getFullYear() + 1}年`)
+    .replace(/开幕,? ?(?=\d{1,2}日?(?:闭幕|结束))/g, '至')
     .replace(/(?<!\d)(\d\d)\.(\d\d)\.(20\d\d)/g, '$3.$2.$1')
   const dates = rankedDates(text, now)
   const best = dates.reduce((one, other) => (other.rank > one.rank ? other : one), dates[0])
@@ -115,7 +120,8 @@ function rankedDates(text: string, now: Date): RankedDate[] {
 
     const [clause] = /^[^\n,;。)]{0,30}/.exec(text.slice(end, end + 30))!
     const isOfNextDate = end + clause.length >= dates[i + 1]?.index
-    const confidence = confidenceOf(before, isOfNextDate ? '' : clause)
+    const isLastDay = doubts.includes('endDate') && /^ ?闭馆/.test(clause) // "5月3日16:00闭馆", beside the whole range
+    const confidence = isLastDay ? 0 : confidenceOf(before, isOfNextDate ? '' : clause)
     const isPast = days && days[1] < now.getTime()
     const isIncomplete = !days || doubts.includes('endDate')
     return { ...date, confidence, rank: confidence * (isPast ? 0.5 : 1) * (isIncomplete ? 0.93 : 1) }
