@@ -50,8 +50,8 @@ const OPEN_DATE = new RegExp(OPEN_NOTATIONS.join('|'), 'gi')
 
 /** Words between the first and the last day, such as "(秋分)至" and "结束时间:". */
 const TO =
-  /^\s?(?:\([^()\d]{1,12}\) ?)?(?:[-–—―−~〜至到]+|to|through|until)\s?$|^[^\p{L}\d]*(?:结束|闭[幕展馆]|end)(?:时间|日期| date|[: ])[^\p{L}\d]*$/iu
-const EXTENDED_TO = /展[会期]将?(?:持续|延长)[至到]$/
+  /^\s?(?:\([^()\d]{1,12}\) ?)?(?:[-–—―−~〜一至到]+|to|through|until)\s?$|^[^\p{L}\d]*(?:结束|闭[幕展馆]|end)(?:时间|日期| date|[: ])[^\p{L}\d]*$/iu
+const EXTENDED_TO = /(?:开幕,?|展[会期]将?)(?:持续|延长)[至到]$/
 
 const ANY_YEAR = /(?<!\d)20\d\d(?!\d)/g
 /** A year that isn't part of a date: "2027上海车展". */
