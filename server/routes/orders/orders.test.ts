@@ -444,9 +444,10 @@ test.each([
   { restored: 'a week before the departure', days: 3, refund: '仅待出行的订单可以申请退款', isOwed: false },
   { restored: 'on its second day', days: 11, refund: '', isOwed: true },
   { restored: 'after the tour', days: 14, refund: '', isOwed: true },
+  { restored: 'after the end of a visa service', days: 14, refund: '', isOwed: true, departure: 'NULL' },
 ])(
   'the seller is restored $restored: a refund can be requested until the end, but at least for a week',
-  async ({ days, refund, isOwed }) => {
+  async ({ days, refund, isOwed, departure = 'leaves_at' }) => {
     const server = await startServer()
     const { context, clock, user } = server
     const { seller, order } = await startShop(server)
@@ -454,6 +455,7 @@ test.each([
     const orders: number[] = []
     for (const who of [buyer, late, early]) orders.push((await order(who)).data.orderId)
     for (const id of orders) payOrder(context, id)
+    context.db.run(`UPDATE orders SET leaves_at = ${departure}`)
     await actAsBuyer(early, orders[2], 'refund')
     suspendUser(context, seller.id)
     const begin = clock.now
@@ -521,7 +523,7 @@ test('free seats are not given out while a tour is called off, nor after it has 
   expect(await newestNotice(third)).toContain('行程已结束')
 })
 
-test('a seat that gets free on the day of departure goes to the waiting list, and can be declined until that day ends', async () => {
+test('a seat that gets free on the day of departure goes to the waiting list, with the right to ask for a refund on that day', async () => {
   const server = await startServer()
   const { context, clock, user } = server
   const { order } = await startShop(server, { seats: 1, waitlist: 1 })

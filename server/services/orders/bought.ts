@@ -116,10 +116,13 @@ export function askRefund(context: Context, me: number, id: number): void {
 
 /**
  * Whether the tour or service doesn't take place for the buyer, so that the seller can't refuse the refund. Decided at the
- * request: otherwise, sellers could change the dates back first. A deadline of 9e15 means that there is none.
+ * request: otherwise, sellers could change the dates back first. A deadline of 9e15 means that there is none. For a suspended
+ * seller, `resumeOrders` decides.
  */
-const isOwed = ({ refundUntil, waiting, qty, first_departure }: ListedOrder, now: number): boolean =>
-  refundUntil === 9e15 || waiting === qty || first_departure > now
+const isOwed = (
+  { refundUntil, calledOff, waiting, qty, first_departure }: ListedOrder,
+  now: number,
+): boolean => (refundUntil === 9e15 && calledOff !== 'suspended') || waiting === qty || first_departure > now
 
 /** Removes an order from the buyer's list only. */
 export function hideOrder(context: Context, me: number, id: number): void {

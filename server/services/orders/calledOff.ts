@@ -53,7 +53,7 @@ export function callOffOrders(
   const isCalledOff = `${ORDER_END} > :now AND ${CALLED_OFF} IS NOT NULL`
   const orders = unfinishedOrders(context, column, id, isCalledOff)
   for (const { id, status } of orders) {
-    context.db.run('UPDATE orders SET owed = 1 WHERE id = ?', id)
+    if (reason !== 'suspended') context.db.run('UPDATE orders SET owed = 1 WHERE id = ?', id)
     if (status === 'unpaid') applyTransition(context, id, 'callOff')
   }
   notifyParties(context, orders, (order) => `${NEWS[reason]}，${adviceFor(order)}`)
@@ -67,16 +67,15 @@ function adviceFor({ status, hasSeller }: AffectedOrder): string {
 }
 
 /**
- * The seller is restored: their tours take place again, except those that were also cancelled. Refunds for what is still
- * ahead can be refused again, unless they are owed for another reason, too (`isOwed`).
+ * The seller is restored: their tours take place again, except those that were also cancelled. Refunds for what has begun or
+ * ended by now are owed.
  */
 export function resumeOrders(context: TransitionContext, sellerId: number, suspendedAt: number): void {
   const isResumed = `${ORDER_END} > :suspendedAt AND ${CALLED_OFF} IS NULL`
   const orders = unfinishedOrders(context, 'seller_id', sellerId, isResumed, { suspendedAt })
   const now = context.now()
   for (const { id, end } of orders) {
-    const isAhead = 'ifnull(leaves_at > :now, 1) AND first_departure <= :now AND waiting < qty'
-    context.db.run(`UPDATE orders SET owed = 0 WHERE id = :id AND ${isAhead}`, { id, now })
+    context.db.run('UPDATE orders SET owed = 1 WHERE id = ? AND ifnull(leaves_at, ?) <= ?', id, end, now)
     extendRefunds(context, Math.max(end, now + LATE_REFUND_MS), 'id = :id', { id })
   }
   notifyParties(context, orders, ({ status, end }) => {
