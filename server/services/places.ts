@@ -6,9 +6,6 @@ export interface NamedPlace {
   city: string
 }
 
-/** Matches what follows a city's name if it names something else, such as "南京路" or "朝阳区". */
-export const NO_CITY = /^[省区县镇路街大]/
-
 /** About the size of a city: a neighbouring one isn't better because it is some streets nearer. */
 const CITY_DEGREES = 0.5
 

@@ -101,6 +101,7 @@ test('without a map service, an unknown hall lies at the middle of the map, and 
     ['慕尼黑展览中心', 48.14],
     ['广州展览馆', 23.1], // the map shows that city already
     ['南京路展览馆', 23.1],
+    ['中山东一路会议厅', 23.1],
   ])
     expect(await find(name as string, '23.1,113.36')).toMatchObject({
       data: [{ title: name, location: { lat } }],

@@ -2,7 +2,6 @@ import { VISIBILITY } from '#shared/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
-import { NO_CITY } from '../places'
 import { NOT_OVER } from './lists'
 
 export interface CityNode extends Omit<ChoiceNode, 'children'> {
@@ -71,7 +70,7 @@ export function cityInAddress(
     if (whole >= 0) return whole - text.length
     const short = shortName(name)
     const position = text.indexOf(short)
-    return position < 0 || NO_CITY.test(text.slice(position + short.length)) ? Infinity : position
+    return position < 0 || /^[省区县镇路街大]/.test(text.slice(position + short.length)) ? Infinity : position
   }
   const found = citiesIn(context, me, countryId, false)
     .map((city) => ({ city, position: positionOf(city) }))

@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
-import { NO_CITY, reverseGeocode } from '../places'
+import { reverseGeocode } from '../places'
 
 /** A city, or a venue of exhibitions and activities. */
 export interface KnownPlace extends Point {
@@ -85,8 +85,11 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
   return [...venues, ...cities].slice(0, count)
 }
 
+/** Matches what follows a city's name if it names something else, such as "南京西路" or "中山公园". */
+const NO_CITY = /^.{0,3}[路街]|^[省区县镇大公]/
+
 /**
- * The city in which a hall must lie, because its name begins with it: "慕尼黑展览中心", but not "南京路展览馆". Undefined for
+ * The city in which a hall must lie, because its name begins with it: "慕尼黑展览中心", but not "南京西路展览馆". Undefined for
  * other places.
  */
 export function cityOfHall({ db }: Context, name: string): KnownPlace | undefined {
