@@ -7,7 +7,7 @@ import { fileKeysIn, KEY_PATTERN } from '../../db/fileKeys'
 import { restrictFolder } from '../../db/filePermissions'
 import { fail } from '../../http/reply'
 import { timeText } from '../../time'
-import { GONE, QUOTABLE, VISIBLE } from '../content/content'
+import { GONE, QUOTABLE, SHOWN_ON_CARDS } from '../content/content'
 import { KIND } from '../content/kinds'
 
 /** SQL expression: the name of a column's value, such as "已认证" for 2. */
@@ -26,8 +26,8 @@ const KIND_NAMES = {
   [KIND.activity]: '活动',
 }
 
-/** SQL expression: the title of the content "c", or its id if it has none. The titles of others' drafts are private. */
-const QUOTED_TITLE = `iif(c.user_id = :me OR ${VISIBLE}, ifnull(nullif(c.title, ''), c.id), '${GONE}')`
+/** SQL expression: the title of the content "c", or its id if it has none. */
+const QUOTED_TITLE = `iif(${QUOTABLE}, ifnull(nullif(c.title, ''), c.id), '${GONE}')`
 
 /**
  * SQL queries for all data about the user ":me", by heading. The names of the columns are the labels: those that end with
@@ -56,7 +56,7 @@ const SECTIONS: Record<string, string> = {
         WHERE m.chat_id = s.id AND m.user_id <> :me AND s.kind = 'user')) AS 会话,
       iif(c.id, '${GONE}', x.content) AS 消息, iif(c.id, NULL, x.media) AS 文件, x.created_at AS 发送时间
     FROM chats s JOIN messages x ON x.chat_id = s.id
-      LEFT JOIN content c ON x.type = ${MESSAGE.share} AND c.id = linked_id(x.content) AND NOT ${QUOTABLE}
+      LEFT JOIN content c ON x.type = ${MESSAGE.share} AND c.id = linked_id(x.content) AND NOT ${SHOWN_ON_CARDS}
     WHERE x.user_id = :me AND x.recalled_at IS NULL AND x.type <> ${MESSAGE.system}
       AND s.id IN (SELECT chat_id FROM members WHERE user_id = :me)`,
   创建的群聊: `SELECT name AS 名称, avatar AS 头像, intro AS 简介, notice AS 公告, created_at AS 创建时间 FROM chats

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { linkedId } from '../../db/contentLinks'
 import { visibleField, type UserRow } from '../accounts/users'
 import { fail } from '../../http/reply'
-import { type ContentRow, GONE, linkToContent, QUOTABLE } from '../content/content'
+import { type ContentRow, GONE, linkToContent, SHOWN_ON_CARDS } from '../content/content'
 import { storedPictures } from '../files/files'
 import { DEFAULT_AVATAR } from './groupPicture'
 
@@ -34,7 +34,7 @@ export function storedCard(context: Context, type: number, card: Card): Card {
 export function shownCard(context: Context, viewer: number, type: number, card: Card): Card {
   if (type === MESSAGE.share) {
     const hidden = context.db.get<ContentRow>(
-      `SELECT * FROM content c WHERE c.id = :content AND NOT ${QUOTABLE}`,
+      `SELECT * FROM content c WHERE c.id = :content AND NOT ${SHOWN_ON_CARDS}`,
       { me: viewer, content: linkedId(card.content) },
     )
     if (hidden) return { content: deletedCard(hidden), media: null }

@@ -85,10 +85,12 @@ export const LISTED = `(${FINDABLE}
   AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike'))`
 
 /**
- * For content that is quoted elsewhere, such as on a card in a chat: whether ":me" may still see the row "c", also while it
- * is offline, or is its author. Otherwise the quote becomes `GONE`.
+ * For content that is quoted elsewhere, such as in a notice: whether ":me" may still see the row "c" or is its author.
+ * Otherwise the quote becomes `GONE`.
  */
-export const QUOTABLE = `(c.user_id = :me OR c.deleted_at IS NULL AND ${IN_AUDIENCE})`
+export const QUOTABLE = `(c.user_id = :me OR ${VISIBLE})`
+/** The same for cards in chats, which keep their title and picture while the content is offline. */
+export const SHOWN_ON_CARDS = `(c.user_id = :me OR c.deleted_at IS NULL AND ${IN_AUDIENCE})`
 export const GONE = '内容不存在或已删除'
 
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
