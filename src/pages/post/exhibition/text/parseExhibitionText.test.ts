@@ -176,6 +176,7 @@ test.each([
   { text: '参展商：20个国家和地区1500家企业', key: 'partner', value: '1500' },
   { text: '900家展商 45000名观众', key: 'partner', value: '900' },
   { text: '45000名观众 900家展商', key: 'listener', value: '45000' },
+  { text: '参展商1200，专业观众4.5万，面积5万平米', key: 'listener', value: '45000' },
   { text: '参展商1000名，观众4.5万人次', key: 'partner', value: '1000' },
   { text: '各参展企业：2027西部农机展将在西安举行', key: 'partner' },
   { text: '2027渔业展\n观众入场时间：9:00', key: 'listener' },

@@ -297,8 +297,11 @@ function amountField(found: Iterable<RegExpExecArray>, confidence: number): Auto
   return undefined
 }
 
-/** The whole number, unless it counts what follows: "900家展商 45000名观众" has 900 exhibitors. */
-const whole = (others: string): string => `(?![\\d,.亿万萬]|\\s*[多余]?${others})`
+/**
+ * Pattern behind a number: it isn't cut, and doesn't count the `others` that follow. "900家展商 45000名观众" has 900
+ * exhibitors.
+ */
+const notCounting = (others: string): string => `(?![,.]?\\d|[亿万萬]|\\s*[多余]?${others})`
 
 interface Counted {
   name: string
@@ -310,7 +313,7 @@ const VISITORS: Counted = {
   name: '观众人数',
   patterns: [
     new RegExp(
-      `(?:参展观众|观众人数|专业观众|参观人数|观众数量|参观观众|观众)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)${whole('家')}`,
+      `(?:参展观众|观众人数|专业观众|参观人数|观众数量|参观观众|观众)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)${notCounting('家')}`,
       'g',
     ),
     new RegExp(
@@ -324,7 +327,7 @@ const EXHIBITORS: Counted = {
   name: '展商数量',
   patterns: [
     new RegExp(
-      `(?:参展企业|参展商|展商)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)${whole(`[名位人]次?${FILLER}{0,4}观众`)}`,
+      `(?:参展企业|参展商|展商)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)${notCounting(`[名位人]次?${FILLER}{0,4}观众`)}`,
       'g',
     ),
     new RegExp(`(?<!\\d)(${NUMBER}\\s*[亿万萬]?)\\s*[家个]\\s*${FILLER}{0,8}?(?:参展|展商)`, 'g'),
