@@ -25,7 +25,7 @@ test('a text that is deleted during its auto-fill fills nothing until it is past
   expect(panel.emitted('fill')).toMatchObject([[{ title: '华东家具展' }]])
 })
 
-test('a later text that fills nothing new adds its warnings', async () => {
+test('a later text that fills nothing new adds its warnings, while they apply', async () => {
   vi.useFakeTimers()
   fakeServer(() => ok([]))
   const panel = mount(AutoFillPanel, { props: { form: emptyExhibition(), automatic: true } })
@@ -38,7 +38,9 @@ test('a later text that fills nothing new adds its warnings', async () => {
   const filled = { title: '华东家具展', startDate: '2026-09-10' }
   await write({ ...filled, content: `${content}<p>展会面积：200万平方米</p>` })
   expect(panel.findAll('.warning').map((warning) => warning.text())).toEqual([
-    '展会时间没写年份，已按最近一届补全，请核对',
     '展览面积识别值 2000000 超出上限，已跳过',
+    '展会时间没写年份，已按最近一届补全，请核对',
   ])
+  await write({ ...filled, content })
+  expect(panel.findAll('.warning')).toHaveLength(1)
 })

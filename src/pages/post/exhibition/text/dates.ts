@@ -59,8 +59,8 @@ const YEAR_ALONE = /(?<!\d)20\d\d(?!\d| ?年 ?\d{1,2} ?月|[./-]\d)/g
 const MAX_CHARS_TO_YEAR = 60
 /** If a date without a year would be further in the past than this, it belongs to the next year. */
 const NEXT_YEAR_AFTER_MS = 30 * DAY_MS
-/** The same for a date near a year that stands alone, which may be that of a review: "2026年共有600家展商". */
-const REVIEW_AFTER_MS = 180 * DAY_MS
+/** A date that is further in the past by a year beside it doesn't belong to that year: "2026年共有600家展商,下届4月9日". */
+const OTHER_YEAR_AFTER_MS = 180 * DAY_MS
 
 /** Finds all dates of a text, in order. */
 export function datesIn(text: string, now: Date): FoundDate[] {
@@ -83,7 +83,9 @@ export function datesIn(text: string, now: Date): FoundDate[] {
     const nearby = yearsIn(text.slice(Math.max(0, index - MAX_CHARS_TO_YEAR), index), YEAR_ALONE).at(-1)
     const msSince = (year: number): number => now.getTime() - Date.UTC(year, month - 1, first.day)
     let year =
-      first.year ?? last.year ?? [nearby, headline].find((year) => year && msSince(year) < REVIEW_AFTER_MS)
+      first.year ??
+      last.year ??
+      [nearby, headline].find((year) => year && msSince(year) < OTHER_YEAR_AFTER_MS)
     if (!year) {
       year = msSince(latestYear) > NEXT_YEAR_AFTER_MS ? latestYear + 1 : latestYear
       doubts.unshift('year')
