@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { qiyehaoApi } from '@/api/qiyehao'
 import * as dialogs from '@/platform/dialogs'
+import * as events from '@/platform/events'
 import { BOOKED_EFFECTS, withBookedPeople } from './withBookedPeople'
 
 test('a loading box shows while the number of bookings is slow to load', async () => {
@@ -22,8 +23,9 @@ test('a loading box shows while the number of bookings is slow to load', async (
   const slow = ask(2000)
   await vi.advanceTimersByTimeAsync(1000)
   expect([show.mock.calls.length, hide.mock.calls.length]).toEqual([1, 0])
+  events.emit('bz:page-show') // the user has gone back
+  expect(hide).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(1000)
   await slow
-  expect(hide).toHaveBeenCalledTimes(1)
   vi.useRealTimers()
 })

@@ -1,6 +1,7 @@
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
+import * as events from '@/platform/events'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { withInlineErrors } from '@/utils/request'
@@ -24,6 +25,11 @@ export async function withBookedPeople(
   if (!effect) return question
   let hideLoading = () => {}
   const timer = setTimeout(() => (hideLoading = dialogs.showLoadingIfIdle()), LOADING_DELAY_MS)
+  const endLoading = (): void => {
+    clearTimeout(timer)
+    hideLoading()
+  }
+  const stopListening = events.on('bz:page-show', endLoading) // the user has gone back meanwhile
   try {
     const { data: people } = await withInlineErrors(() => qiyehaoApi.countBookedPeople(id))
     return people ? { ...question, content: `已有${people}人预订，${effect}${question.content}` } : question
@@ -31,7 +37,7 @@ export async function withBookedPeople(
     logger.warn('[booked] 预订人数查询失败:', error)
     return question
   } finally {
-    clearTimeout(timer)
-    hideLoading()
+    stopListening()
+    endLoading()
   }
 }
