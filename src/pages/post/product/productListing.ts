@@ -2,6 +2,7 @@ import type { OwnProduct, ProductSubmission } from '@/api/products'
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import * as events from '@/platform/events'
+import { dropFromLists } from '@/utils/marks/nolike'
 import { PRODUCT_STATE } from '#shared/states'
 import type { ListingConfig } from '../listing/listingConfig'
 import type { ListingFields, SentListing } from '../listing/listingFormMixin'
@@ -37,6 +38,7 @@ export const productListing = (
   takeOffline: (id) => qiyehaoApi.offlineProduct(id),
   async delete(id) {
     await qiyehaoApi.deleteProduct(id)
+    dropFromLists(String(id))
     refreshLists(kind)
   },
   texts: {
