@@ -81,8 +81,8 @@ function restoreFocus(element: HTMLElement): void {
 }
 
 /**
- * What gets the focus back when the layer around `element` closes: the control that had it before. If that was in a layer
- * which has closed, too, it is the one that opened that layer.
+ * The control that gets the focus back when the layer around `element` closes: the one that had it before. If that was in a
+ * layer which has closed, too, it is the control that opened that layer.
  */
 export function openerOf(element: Element | null): HTMLElement | null {
   if (!element) return null

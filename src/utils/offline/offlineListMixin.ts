@@ -37,7 +37,7 @@ export const offlineListMixin = defineComponent({
       /** Shows a `DetailState` of `offlineStateType` instead of the list. */
       offlineBlocked: false,
       offlineStateType: 'network' as 'network' | 'error',
-      /** The list comes from the cache, and is reloaded when the network is back. */
+      /** The list comes from the cache, or has lost its rows by a failed load: it is reloaded when the network is back. */
       offlineRendering: false,
       /** When the cached list was saved; 0 for a list from the server. */
       offlineUpdatedAt: 0,
