@@ -89,7 +89,7 @@ export const LISTED = `(${FINDABLE}
  * Otherwise the quote becomes `GONE`.
  */
 export const QUOTABLE = `(c.user_id = :me OR ${VISIBLE})`
-/** The same for cards in chats, which keep their title and picture while the content is offline. */
+/** `QUOTABLE` for cards in chats, which keep their title and picture while the content is offline. */
 export const SHOWN_ON_CARDS = `(c.user_id = :me OR c.deleted_at IS NULL AND ${IN_AUDIENCE})`
 export const GONE = '内容不存在或已删除'
 

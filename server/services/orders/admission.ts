@@ -48,5 +48,9 @@ export const doorEnd = ({ kind, end_at, zone }: Admission): number | null =>
     ? nextDayChange(end_at, zone)
     : end_at
 
-/** `doorEnd` as an SQL expression, for the order "o" and its event "c". It ignores changes to daylight saving time. */
-export const DOOR_END = `c.end_at + iif(o.kind = 'signup' AND c.end_at % ${MINUTE_MS} = 59000, ${4 * HOUR_MS}, 0)`
+/**
+ * `doorEnd` as an SQL expression, for the order "o" and its event "c". Only an end that stands for none has 59 seconds. Changes
+ * to daylight saving time are ignored.
+ */
+export const DOOR_END = `c.end_at
+  + iif(o.kind = 'signup' AND c.end_at % ${MINUTE_MS} = 59000, ${parseInt(DAY_CHANGE) * HOUR_MS}, 0)`

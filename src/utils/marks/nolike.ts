@@ -14,7 +14,7 @@ export function markNolike(lordId: string | number | null | undefined): void {
   logger.log('[nolike] 已记录并广播「不喜欢」，lordId=', id)
 }
 
-/** Removes a deleted post from open feeds, search results and homepages. */
+/** Removes deleted content from open feeds, lists, search results and homepages. */
 export function dropFromLists(lordId: string): void {
   events.emit('lord:gone', { lordId })
 }

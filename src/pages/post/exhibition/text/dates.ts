@@ -59,7 +59,7 @@ const YEAR_ALONE = /(?<!\d)20\d\d(?!\d| ?年 ?\d{1,2} ?月|[./-]\d)/g
 const MAX_CHARS_TO_YEAR = 60
 /** If a date without a year would be further in the past than this, it belongs to the next year. */
 const NEXT_YEAR_AFTER_MS = 30 * DAY_MS
-/** A date that is further in the past by a year beside it doesn't belong to that year: "2026年共有600家展商,下届4月9日". */
+/** A year beside a date isn't its year if the date would be further in the past: "2026年共有600家展商,下届4月9日". */
 const OTHER_YEAR_AFTER_MS = 180 * DAY_MS
 
 /** Finds all dates of a text, in order. */
@@ -81,13 +81,12 @@ export function datesIn(text: string, now: Date): FoundDate[] {
 
     const doubts: Doubt[] = first === last ? ['endDate'] : []
     const nearby = yearsIn(text.slice(Math.max(0, index - MAX_CHARS_TO_YEAR), index), YEAR_ALONE).at(-1)
-    const msSince = (year: number): number => now.getTime() - Date.UTC(year, month - 1, first.day)
+    const isOver = (year: number, ms: number): boolean =>
+      now.getTime() - Date.UTC(year, month - 1, first.day) > ms
     let year =
-      first.year ??
-      last.year ??
-      [nearby, headline].find((year) => year && msSince(year) < OTHER_YEAR_AFTER_MS)
+      first.year ?? last.year ?? [nearby, headline].find((year) => year && !isOver(year, OTHER_YEAR_AFTER_MS))
     if (!year) {
-      year = msSince(latestYear) > NEXT_YEAR_AFTER_MS ? latestYear + 1 : latestYear
+      year = isOver(latestYear, NEXT_YEAR_AFTER_MS) ? latestYear + 1 : latestYear
       doubts.unshift('year')
     }
     const endMonth = last.month ?? month
