@@ -523,21 +523,26 @@ test('free seats are not given out while a tour is called off, nor after it has 
   expect(await newestNotice(third)).toContain('行程已结束')
 })
 
-test('a seat that gets free on the day of departure goes to the waiting list, with the right to ask for a refund on that day', async () => {
+test('free seats go to the waiting list until the day of departure, and on its eve with the right to a refund on that day', async () => {
   const server = await startServer()
   const { context, clock, user } = server
-  const { order } = await startShop(server, { seats: 1, waitlist: 1 })
-  const [seated, waiting] = [user(), user()]
-  const orders = [(await order(seated)).data.orderId, (await order(waiting)).data.orderId]
+  const { seller, order } = await startShop(server, { seats: 2, waitlist: 2 })
+  const buyers = [user(), user(), user(), user()]
+  const [, , seatedLate, waiting] = buyers
+  const orders: number[] = []
+  for (const buyer of buyers) orders.push((await order(buyer)).data.orderId)
   for (const orderId of orders) payOrder(context, orderId)
 
-  clock.now += 10 * DAY_MS + HOUR_MS
+  clock.now += 10 * DAY_MS - HOUR_MS
   refundByOperator(context, orders[0])
-  expect(await newestNotice(waiting)).toContain('1人由补位转为正式名额')
-  const canRefund = () => orderDetail(context, waiting.id, orders[1]).canRefundLate
-  expect(canRefund()).toBe(true)
-  clock.now += 23 * HOUR_MS
-  expect(canRefund()).toBe(false)
+  expect(await newestNotice(seatedLate)).toMatch(/转为正式名额。如不便参加，可在出行当天结束前申请退款$/)
+  clock.now += 24 * HOUR_MS
+  refundByOperator(context, orders[1])
+  expect(orderDetail(context, seatedLate.id, orders[2]).canRefundLate).toBe(true)
+  clock.now += HOUR_MS
+  expect(orderDetail(context, seatedLate.id, orders[2]).canRefundLate).toBe(false)
+  expect((await actAsBuyer(waiting, orders[3], 'refund')).msg).toBe('')
+  expect((await actAsSeller(seller, orders[3], 'aftersale/reject')).msg).toContain('不能拒绝')
 })
 
 test('travellers who never got a seat can be refunded, also shortly before the tour and after it', async () => {

@@ -46,6 +46,7 @@ const PROMISES: [RegExp, (end: number, now: number) => number][] = [
   [/随时|》已取消/, () => Infinity],
   [/结束后一周内/, (end) => end + 7 * DAY_MS],
   [/一周内/, (_end, now) => now + 7 * DAY_MS],
+  [/出行当天结束前/, (end) => end - 2 * DAY_MS], // the tour lasts three days
   [/未验票的.*可以退票|可在订单中申请退款/, (end) => end],
 ]
 const SUSPENDED = /已被平台停用/

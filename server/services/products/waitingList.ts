@@ -6,7 +6,7 @@ import { type ContentRow, firstPicture } from '../content/content'
 import { KIND } from '../content/kinds'
 import { titled } from '../noticeTexts'
 import { addNotice } from '../notices'
-import { departedAt, NOT_LEFT } from '../orders/periods'
+import { departedAt } from '../orders/periods'
 import { extendRefunds } from '../orders/refundRights'
 import { factsOf } from './facts'
 
@@ -29,8 +29,11 @@ interface WaitingOrder {
   waiting: number
 }
 
-/** Tours that will take place: neither departed nor called off. */
-const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ${NOT_LEFT}
+/**
+ * Tours that will take place, until their day of departure begins. Travellers who are still on the waiting list then may have
+ * stayed at home, and can have their money back: a later seat would end that right.
+ */
+const IS_AHEAD = `kind = ${KIND.groupTour} AND deleted_at IS NULL AND ifnull(start_at > :now, 1)
   AND EXISTS(SELECT 1 FROM users u WHERE u.id = content.user_id AND u.deleted_at IS NULL AND u.suspended IS NULL)`
 
 /** Gives free seats to the people on a tour's waiting list, first come, first served, and notifies their buyers. */
@@ -41,6 +44,9 @@ export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>
   if (!tour) return
 
   const { id, start_at } = tour
+  // Too late for the usual refund, but on the waiting list it was possible at any time.
+  const isLate = (start_at ?? Infinity) - now() <= REFUND_HOURS * HOUR_MS
+  const advice = isLate ? '。如不便参加，可在出行当天结束前申请退款' : ''
   let free = freeSeats(context, tour)
   const next = `SELECT id, buyer_id, title, waiting FROM orders WHERE ${PRESENT_ORDERS} AND waiting > 0 ORDER BY id`
   for (const order of free ? db.all<WaitingOrder>(next, { id, start_at }) : []) {
@@ -48,15 +54,13 @@ export function fillFreeSeats(context: Pick<Context, 'db' | 'now' | 'pushFrame'>
     if (!seated) return
     free -= seated
     db.run('UPDATE orders SET waiting = waiting - ? WHERE id = ?', seated, order.id)
-    // Too late for the usual refund, but on the waiting list it was possible at any time.
-    if ((start_at ?? Infinity) - now() <= REFUND_HOURS * HOUR_MS)
-      extendRefunds(context, departedAt(start_at), 'id = :id', { id: order.id })
+    if (isLate) extendRefunds(context, departedAt(start_at), 'id = :id', { id: order.id })
     const left = order.waiting - seated
     const notice = {
       user_id: order.buyer_id,
       type: NOTICE.system,
       title: '订单通知' as const,
-      content: `${titled(order.title)}空出名额，您的订单有${seated}人由补位转为正式名额${left ? `，还有${left}人补位中` : ''}`,
+      content: `${titled(order.title)}空出名额，您的订单有${seated}人由补位转为正式名额${left ? `，还有${left}人补位中` : ''}${advice}`,
       link: `/pages/create/orderinfo?orderId=${order.id}`,
       img: firstPicture(tour),
     }
