@@ -297,11 +297,10 @@ function amountField(found: Iterable<RegExpExecArray>, confidence: number): Auto
   return undefined
 }
 
-/**
- * Pattern behind a number: it isn't cut, and doesn't count the `others` that follow. "900家展商 45000名观众" has 900
- * exhibitors.
- */
-const notCounting = (others: string): string => `(?![,.]?\\d|[亿万萬]|\\s*[多余]?${others})`
+/** Pattern of a whole number. The lookahead keeps it from being tried again with fewer digits if the rest doesn't match. */
+const WHOLE_NUMBER = '(?=(\\d(?:[\\d,.]{0,14}\\d)?(?:\\s*[亿万萬])?))\\1'
+/** A few characters of the same phrase. */
+const SAME_PHRASE = '[^\\d%,;。、\\s和及与]{0,4}'
 
 interface Counted {
   name: string
@@ -312,8 +311,9 @@ interface Counted {
 const VISITORS: Counted = {
   name: '观众人数',
   patterns: [
+    // "观众和900家展商" counts exhibitors, but after a blank, "家具" or "家电" may begin.
     new RegExp(
-      `(?:参展观众|观众人数|专业观众|参观人数|观众数量|参观观众|观众)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)${notCounting('家')}`,
+      `(?:参展观众|观众人数|专业观众|参观人数|观众数量|参观观众|观众)${FILLER}{0,6}${WHOLE_NUMBER}(?![多余]?家| 家(?![具居电用]))`,
       'g',
     ),
     new RegExp(
@@ -326,8 +326,9 @@ const VISITORS: Counted = {
 const EXHIBITORS: Counted = {
   name: '展商数量',
   patterns: [
+    // In "900家展商 45000名观众", the first number counts the exhibitors.
     new RegExp(
-      `(?:参展企业|参展商|展商)${FILLER}{0,6}(${NUMBER}\\s*[亿万萬]?)${notCounting(`[名位人]次?${FILLER}{0,4}观众`)}`,
+      `(?<!\\d[万多余+ ]{0,3}家${SAME_PHRASE})(?:参展企业|参展商|展商)${FILLER}{0,6}${WHOLE_NUMBER}(?![名位人]次?${SAME_PHRASE}观众)`,
       'g',
     ),
     new RegExp(`(?<!\\d)(${NUMBER}\\s*[亿万萬]?)\\s*[家个]\\s*${FILLER}{0,8}?(?:参展|展商)`, 'g'),
