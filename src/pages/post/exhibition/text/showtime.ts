@@ -106,6 +106,7 @@ function lastDay([start, end]: [number, number], at: number, dates: RankedDate[]
 
 function rankedDates(text: string, now: Date): RankedDate[] {
   const dates = datesIn(text, now)
+  const hasRange = dates.some(({ doubts }) => !doubts.includes('endDate'))
   let before = ''
   return dates.map((date, i) => {
     const { index, end, days, doubts } = date
@@ -120,7 +121,8 @@ function rankedDates(text: string, now: Date): RankedDate[] {
 
     const [clause] = /^[^\n,;。)]{0,30}/.exec(text.slice(end, end + 30))!
     const isOfNextDate = end + clause.length >= dates[i + 1]?.index
-    const isLastDay = doubts.includes('endDate') && /^ ?闭馆/.test(clause) // "5月3日16:00闭馆", beside the whole range
+    // "5月3日16:00闭馆", beside the whole range. Without one, "闭馆时间" may follow the only day.
+    const isLastDay = doubts.includes('endDate') && (hasRange ? /^ ?闭馆/ : /^ ?闭馆(?!时间)/).test(clause)
     const confidence = isLastDay ? 0 : confidenceOf(before, isOfNextDate ? '' : clause)
     const isPast = days && days[1] < now.getTime()
     const isIncomplete = !days || doubts.includes('endDate')
