@@ -102,6 +102,8 @@ test('without a map service, an unknown hall lies at the middle of the map, and 
     ['广州展览馆', 23.1], // the map shows that city already
     ['南京路展览馆', 23.1],
     ['中山东一路会议厅', 23.1],
+    ['中山纪念堂会议厅', 23.1],
+    ['杭州国际博览中心', 30.27],
   ])
     expect(await find(name as string, '23.1,113.36')).toMatchObject({
       data: [{ title: name, location: { lat } }],

@@ -85,18 +85,14 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
   return [...venues, ...cities].slice(0, count)
 }
 
-/** Matches what follows a city's name if it names something else, such as "南京西路" or "中山公园". */
-const NO_CITY = /^.{0,3}[路街]|^[省区县镇大公]/
+/** Matches what follows the city in a hall's name: "慕尼黑展览中心", "杭州国际博览中心". */
+const HALL = /^市? ?(?:新|国际|国家|世界)*(?:会?展|博览|会议)/
 
-/**
- * The city in which a hall must lie, because its name begins with it: "慕尼黑展览中心", but not "南京西路展览馆". Undefined for
- * other places.
- */
+/** The city in which a hall must lie, because its name begins with it. Undefined for other places. */
 export function cityOfHall({ db }: Context, name: string): KnownPlace | undefined {
-  if (!/展|博览|会议/.test(name)) return undefined
   return db.all<KnownPlace>(CITIES).find((city) => {
     const short = city.name.replace(/(?<=..)市$/, '')
-    return name.startsWith(short) && !NO_CITY.test(name.slice(short.length))
+    return name.startsWith(short) && HALL.test(name.slice(short.length))
   })
 }
 
