@@ -146,7 +146,8 @@ test('a city is recognised in an address, and added if the country has none of t
   expect(await match('上海市南京路 1 号')).toBe(cities.shanghai)
   for (const addr of ['江苏南京奥体大街', '江苏省南京市建邺区', '江苏省南京奥体大街'])
     expect(await match(addr)).toBe(cities.nanjing)
-  expect(await match('江苏省上海路 1 号')).toBe(context.db.value("SELECT id FROM dics WHERE name = '江苏省'"))
+  for (const addr of ['江苏省上海路 1 号', '江苏省张家港市南京中路'])
+    expect(await match(addr)).toBe(context.db.value("SELECT id FROM dics WHERE name = '江苏省'"))
   expect(await match('南京路 1 号')).toBe(0)
 
   const resolve = (name: string, countryId = china) =>

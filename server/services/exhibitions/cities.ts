@@ -70,7 +70,8 @@ export function cityInAddress(
     if (whole >= 0) return whole - text.length
     const short = shortName(name)
     const position = text.indexOf(short)
-    return position < 0 || /^[省区县镇路街大]/.test(text.slice(position + short.length)) ? Infinity : position
+    const isOtherPlace = /^(?:[省区县镇大]|[东西南北中]?[路街])/.test(text.slice(position + short.length))
+    return position < 0 || isOtherPlace ? Infinity : position
   }
   const found = citiesIn(context, me, countryId, false)
     .map((city) => ({ city, position: positionOf(city) }))
