@@ -67,7 +67,7 @@ test('a card only shows a post that its viewer may see, and the author decides w
   const { context, anna, ben, reader, cards, chat } = await startWithCards()
   const share = (by: TestUser, sessionId: number) =>
     by.post('/open/chat/send', { sessionId, messageType: MESSAGE.share, content: cards[1].content })
-  const setPost = (column: string, value: number) =>
+  const setPost = (column: string, value: number | null) =>
     context.db.run(`UPDATE content SET ${column} = ? WHERE title = '展台'`, value)
   await share(ben, chat)
   const ownChat = openPrivateChat(context, anna.id, reader.id)
@@ -91,6 +91,9 @@ test('a card only shows a post that its viewer may see, and the author decides w
   }
   setPost('status', POST_STATE.offline)
   expect(await titles(reader, chat)).toEqual(shown)
+  setPost('published_at', null) // a draft, whose card was made by hand
+  expect(await titles(reader, chat)).toEqual(hidden)
+  setPost('published_at', 1)
   suspendUser(context, anna.id)
   expect(await titles(reader, chat)).toEqual(hidden)
 })

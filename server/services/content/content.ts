@@ -90,7 +90,8 @@ export const LISTED = `(${FINDABLE}
  */
 export const QUOTABLE = `(c.user_id = :me OR ${VISIBLE})`
 /** `QUOTABLE` for cards in chats, which keep their title and picture while the content is offline. */
-export const SHOWN_ON_CARDS = `(c.user_id = :me OR c.deleted_at IS NULL AND ${IN_AUDIENCE})`
+export const SHOWN_ON_CARDS = `(c.user_id = :me
+  OR c.deleted_at IS NULL AND c.published_at IS NOT NULL AND ${IN_AUDIENCE})`
 export const GONE = '内容不存在或已删除'
 
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
