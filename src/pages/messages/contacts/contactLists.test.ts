@@ -1,8 +1,8 @@
 import { shallowMount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { User } from '@/api/records'
 import * as events from '@/platform/events'
-import { fakeServer, ok } from '@/testing/fakeServer'
+import { deferredReply, type FakeReply, fakeServer, ok } from '@/testing/fakeServer'
 import { setUserInfo } from '@/utils/login/session'
 import Friends from '../tongxunlv.vue'
 import Fans from '../tongxunlv_fensi.vue'
@@ -30,16 +30,42 @@ test.each([
   expect(formatLocation(user as User)).toBe(text)
 })
 
-test.each([
-  { page: Fans, tab: 'fans', shown: ['followBack', 'chat'] },
-  { page: Following, tab: 'following', shown: ['chat'] },
-  { page: Friends, tab: 'friends', shown: ['chat'] },
-])('after unfollowing a user on their homepage, the list of $tab is up to date', async ({ page, shown }) => {
+const friend = { isFollowing: true, isFollowed: true, isMutual: true, isFriend: true }
+const usersReply = (...ids: number[]): FakeReply =>
+  ok({ list: ids.map((userId) => ({ ...friend, userId })), hasMore: false })
+
+/** Opens the signed-in user's list. `actions` returns its rows with their buttons. */
+async function openContacts(
+  page: typeof Fans | typeof Following | typeof Friends,
+  ...replies: (FakeReply | Promise<FakeReply>)[]
+) {
   setUserInfo({ userId: 1 })
-  const friend = { isFollowing: true, isFollowed: true, isMutual: true, isFriend: true }
-  fakeServer(() => ok({ list: [2, 3].map((userId) => ({ ...friend, userId })), hasMore: false }))
+  fakeServer(() => replies.shift()!)
   const { vm } = shallowMount(page)
   await vm.loadData()
+  return { vm, actions: () => vm.list.map((user) => `${user.userId} ${vm.actionFor(user)}`) }
+}
+
+test.each([
+  { page: Fans, tab: 'fans', later: [], shown: ['2 followBack', '3 chat'] },
+  { page: Following, tab: 'following', later: [], shown: ['3 chat'] },
+  { page: Friends, tab: 'friends', later: [3], shown: ['3 chat'] },
+  { page: Friends, tab: 'friends', later: [2, 3], shown: ['2 chat', '3 chat'] }, // they have exchanged cards
+])(
+  'after unfollowing a user on their homepage, the list of $tab shows $shown',
+  async ({ page, later, shown }) => {
+    const { actions } = await openContacts(page, usersReply(2, 3), usersReply(...later))
+    events.emit('user:follow', { userId: '2', follows: false })
+    await vi.waitFor(() => expect(actions()).toEqual(shown))
+  },
+)
+
+test('a reply that was on its way does not undo a change of the list', async () => {
+  const older = deferredReply<FakeReply>()
+  const { vm, actions } = await openContacts(Fans, usersReply(2, 3), older.reply)
+  const reload = vm.revalidateList()
   events.emit('user:follow', { userId: '2', follows: false })
-  expect(vm.list.map(vm.actionFor)).toEqual(shown)
+  older.give(usersReply(2, 3))
+  await reload
+  expect(actions()).toEqual(['2 followBack', '3 chat'])
 })

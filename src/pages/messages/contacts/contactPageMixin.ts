@@ -93,12 +93,16 @@ export const contactPageMixin = defineComponent({
 
     /** A user was followed or unfollowed, here or on another page. */
     applyFollow({ userId, follows }: FollowChange): void {
-      const user = this.list.find((one) => String(one.userId) === userId)
-      if (!user) return follows ? void this.revalidateList() : undefined
+      if (this.currentTab === 'friends') return void this.revalidateList() // may also have exchanged cards
+      if (!follows && this.currentTab === 'following' && !this.targetUserId)
+        return this.removeListRows(userId)
 
-      user.isFollowing = follows
-      user.isMutual = follows && user.isFollowed
-      if (!follows && this.currentTab !== 'fans' && !this.targetUserId) this.removeListRows(userId)
+      const isListed = this.list.some((user) => String(user.userId) === userId)
+      this.changeListRows((users: User[]) => {
+        const user = users.find((one) => String(one.userId) === userId)
+        if (user) Object.assign(user, { isFollowing: follows, isMutual: follows && user.isFollowed })
+      })
+      if (follows && !isListed) void this.revalidateList()
     },
   },
 })
