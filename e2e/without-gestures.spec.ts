@@ -95,13 +95,19 @@ test('a picture has a name and the focus while it is enlarged, covers the page, 
   await expect(picture).toBeFocused()
 })
 
-test('in a chat, the focus stays beside "发送" when that disappears, and an answer is announced', async ({
+test('in a chat, the focus stays beside controls that disappear, and an answer is announced', async ({
   browser,
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   await openChat(anna, ben)
-  await button(anna.page, '键盘').press('Enter')
+  await button(anna.page, '更多功能').press('Enter')
+  await button(anna.page, '名片').press('Enter') // in the panel, which closes
+  await expect(anna.page.getByRole('dialog', { name: '分享名片' })).toBeFocused()
+  await anna.page.keyboard.press('Escape')
+  await expect(button(anna.page, '键盘')).toBeFocused()
+
+  await anna.page.keyboard.press('Enter')
   await anna.page.getByPlaceholder('发送消息').fill('在吗？')
   await button(anna.page, '发送').press('Enter')
   await expect(button(anna.page, '更多功能')).toBeFocused()
@@ -154,6 +160,18 @@ test('after the last control of a page has gone, the focus goes to the one befor
   await expect(page.locator(':focus')).toHaveCount(0)
   await remove.press('Enter')
   await expect(button(page, '返回')).toBeFocused()
+})
+
+test('the focus stays in the list while its button waits for a reply', async ({ page, server }) => {
+  const { context } = server
+  const to_id = await logInAsNewUser(page, server, '林小舟')
+  const from_id = addUser(context, { nickname: '本' })
+  context.db.insert('cards', { from_id, to_id, created_at: context.now() })
+  await page.route('**/card/handle', () => {}) // never answers
+  await page.goto('/#/pages/messages/tongxunlv_dai')
+  await button(page, '拒绝').press('Enter')
+  await page.getByRole('alertdialog').getByRole('button', { name: '拒绝' }).press('Enter')
+  await expect(page.getByRole('main').getByRole('button', { name: /^本/ })).toBeFocused()
 })
 
 test('by keyboard, a post is deleted after a question about it, and the focus goes to the next one', async ({

@@ -82,12 +82,13 @@ function restoreFocus(element: HTMLElement): void {
 
 /**
  * The control that gets the focus back when the layer around `element` closes: the one that had it before. If that was in a
- * layer which has closed, too, it is the control that opened that layer.
+ * layer which has closed, too, it is the control that opened that layer. Null if it can't take the focus.
  */
 export function openerOf(element: Element | null): HTMLElement | null {
   if (!element) return null
   const opener = focusedBefore.get(element as HTMLElement)
-  return opener?.isConnected ? opener : openerOf(opener ?? element.parentElement)
+  if (!opener?.isConnected) return openerOf(opener ?? element.parentElement)
+  return opener.matches('body, :disabled') ? null : opener
 }
 
 /** Tab on the last control leads to the first one, Shift+Tab back. */
