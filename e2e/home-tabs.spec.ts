@@ -71,7 +71,8 @@ test('liking a question in the list does not open it, and a tap beside the butto
   const marksLoaded = page.waitForResponse(/interaction\/state\?ids=3001/) // the home page below loads marks as well
   await page.goto('/#/pages/index/index_wenda?publishSuccess=true&publishedId=3001')
   await (await marksLoaded).finished()
-  const question = cards(page).filter({ hasText: '锂电池' })
+  const tab = page.getByRole('group', { name: '问答' }) // the home page below has the same card
+  const question = tab.getByRole('article').filter({ hasText: '锂电池' })
   const heart = question.getByRole('button', { name: '点赞' })
   const count = await heart.textContent()
   await heart.tap()
