@@ -91,11 +91,12 @@ export async function hold(
   await finger.lift()
 }
 
-/** The touch emulation loads when a mouse first moves over the app. */
+/**
+ * The touch emulation loads when a mouse first moves over the app. Each touch sets the mark again, because the page's own title
+ * may replace it.
+ */
 export async function startTouchEmulation(page: Page): Promise<void> {
-  await page.evaluate(() =>
-    addEventListener('touchstart', () => (document.title = 'emulated'), { once: true }),
-  )
+  await page.evaluate(() => addEventListener('touchstart', () => (document.title = 'emulated')))
   await expect
     .poll(async () => {
       await page.mouse.click(2, 2)
