@@ -93,7 +93,8 @@ export const contactPageMixin = defineComponent({
 
     /** A user was followed or unfollowed, here or on another page. */
     applyFollow({ userId, follows }: FollowChange): void {
-      if (this.currentTab === 'friends') return void this.revalidateList() // may also have exchanged cards
+      // Users who have exchanged cards stay friends.
+      if (this.currentTab === 'friends') return void this.revalidateList()
       if (!follows && this.currentTab === 'following' && !this.targetUserId)
         return this.removeListRows(userId)
 

@@ -297,7 +297,10 @@ function amountField(found: Iterable<RegExpExecArray>, confidence: number): Auto
   return undefined
 }
 
-/** Pattern of a whole number. The lookahead keeps it from being tried again with fewer digits if the rest doesn't match. */
+/**
+ * Pattern of a whole number: the lookahead keeps it from being tried again with fewer digits if the rest doesn't match. It has to
+ * be the first group of its pattern, because of the "\1".
+ */
 const WHOLE_NUMBER = '(?=(\\d(?:[\\d,.]{0,14}\\d)?(?:\\s*[亿万萬])?))\\1'
 /** A few characters of the same phrase. */
 const SAME_PHRASE = '[^\\d%,;。、\\s和及与]{0,4}'
